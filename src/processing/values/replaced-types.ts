@@ -8,6 +8,9 @@ type Choice = Pick<ElementRecord, 'processingType' | 'isFill'>
 /** Processing types that elements had before a mode or a laser that can't process them so. They are never saved. */
 const choices = new WeakMap<ElementRecord, Choice>()
 
+/** Types of elements of which the user knows that they were replaced by these. */
+const told = new WeakMap<ElementRecord, string>()
+
 /** How an element is to be processed wherever that is possible. */
 export function chosenType(element: ElementRecord): Choice {
   const { processingType, isFill } = element
@@ -29,7 +32,7 @@ export function fitType(element: ElementRecord, offered: readonly string[], stan
   const { processingType } = element
   const choice = chosenType(element)
   if (offered.includes(choice.processingType)) {
-    choices.delete(element)
+    forgetReplacedType(element)
     Object.assign(element, choice)
   } else if (offered.length && !offered.includes(processingType)) {
     element.processingType = standIn
@@ -52,16 +55,41 @@ export function fitTypes(
 }
 
 /** The user has chosen anew. */
-export const forgetReplacedType = (element: ElementRecord): void => void choices.delete(element)
+export function forgetReplacedType(element: ElementRecord): void {
+  choices.delete(element)
+  told.delete(element)
+}
+
+/** Texts that can't be filled since they have letters of single strokes, and how they were filled before. */
+const fillings = new WeakMap<ElementRecord, Choice>()
+
+export const keepFilling = (element: ElementRecord, choice: Choice): void => void fillings.set(element, choice)
+export const forgetFilling = (element: ElementRecord): void => void fillings.delete(element)
+export const wasFilled = (element: ElementRecord): boolean => fillings.has(element)
+
+/** The text has other letters again. Answers whether its type has changed. */
+export function fillAgain(element: ElementRecord, offered: readonly string[]): boolean {
+  const filling = fillings.get(element)
+  if (!filling || element.processingType === filling.processingType) return false
+  choices.set(element, filling)
+  return fitType(element, offered, element.processingType)
+}
 
 /** A copy comes back to the same type as its source. */
 export function copyReplacedType(source: ElementRecord, copy: ElementRecord): void {
   const choice = choices.get(source)
-  if (choice) choices.set(copy, choice)
+  if (!choice) return
+  choices.set(copy, choice)
+  const type = told.get(source)
+  if (type) told.set(copy, type)
 }
 
 /** Whether an element can't be processed here as it was chosen. */
 export const isTypeReplaced = (element: ElementRecord): boolean => choices.has(element)
+
+/** Whether the user has not heard of it yet, as the element was not on the page. */
+export const isSilentlyReplaced = (element: ElementRecord): boolean =>
+  choices.has(element) && told.get(element) !== element.processingType
 
 /**
  * Says which types were replaced, and by which. Types of the same name, like those of laser and blade, are one to the
@@ -79,6 +107,7 @@ export function tellReplacedTypes(
   }
   const replaced = elements.flatMap((element) => {
     const choice = choices.get(element)
+    told.set(element, element.processingType)
     const names = choice && { before: nameOf(choice.processingType), now: nameOf(element.processingType) }
     return names?.before && names.before !== names.now ? names : []
   })

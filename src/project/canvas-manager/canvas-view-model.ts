@@ -165,7 +165,10 @@ export class DCanvasViewModel extends BaseViewModel<State> {
     on(CANVAS_EVENT.SELECT_OBJECT_TRANSFORMED, (data, change) => this.onSelect(data, change))
     on(CANVAS_EVENT.NEW_DISPLAYS_ADDED, (displays) => this.onAdded(displays))
     on(CANVAS_EVENT.DISPLAYS_REMOVED, () => this.refreshLayers())
-    on(CANVAS_EVENT.HISTORY_CHANGE, () => this.refreshLayers())
+    on(CANVAS_EVENT.HISTORY_CHANGE, () => {
+      services.processingValues.followLetters()
+      this.refreshLayers()
+    })
     on(CANVAS_EVENT.STEP_RECORDED, () => dCanvasManager.covers.renewSoon())
   }
 

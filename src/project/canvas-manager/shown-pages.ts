@@ -1,5 +1,7 @@
 import { updateDisplayConfig, updateElements, updateSelectedAttributes } from '@/canvas/core/actions/attributes'
 import type { CanvasDisplayConfig } from '@/canvas/core/display-config'
+import { services } from '@/app/services'
+import { TextDisplay } from '@/canvas/scene/display/text'
 import type { PageList } from './pages'
 
 /** Questions and requests of the processing values to the canvas. */
@@ -8,6 +10,11 @@ export const createShownPages = (pages: PageList) => ({
   elementIds(pageId = pages.currentId): string[] {
     const elements = pages.canvasOf(pageId)?.elements.find() ?? pages.find(pageId)?.displays ?? []
     return elements.map(({ id }) => id)
+  },
+  /** Whether a text has letters of single strokes; undefined for all that is no text on the page. */
+  hasLineFont(id: string): boolean | undefined {
+    const text = pages.canvas?.elements.find({ ids: [id] }).find((display) => display instanceof TextDisplay)
+    return text && services.fonts.isLineFont(text.style)
   },
   setDefaults(pageId: string, config: CanvasDisplayConfig): void {
     const canvas = pages.canvasOf(pageId)

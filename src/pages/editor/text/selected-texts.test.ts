@@ -14,7 +14,7 @@ const fonts = {
   isLineFont: ({ fontSubfamily }: { fontSubfamily: string }) => fontSubfamily === 'SingleLine',
 }
 const stopFilling = vi.fn()
-registerService('processingValues', () => ({ stopFilling }) as never)
+registerService('processingValues', () => ({ stopFilling, followLetters() {} }) as never)
 registerService('canvasStore', () => store as never)
 registerService('fonts', () => fonts as never)
 

@@ -87,6 +87,7 @@ export async function changeFont(family: FontFamily, subfamily?: string): Promis
   if (choice !== lastChoice || !isSame) return
   applyStyle(style)
   if (fonts.isLineFont(style)) services.processingValues.stopFilling()
+  else services.processingValues.followLetters()
 }
 
 /** Whether one text, or one group of texts, is selected that has letters to unite. */
