@@ -5,7 +5,7 @@ import type { FlatbedMachine } from './flatbed-machine'
 
 const PHOTO = { width: 2592, height: 1944 }
 
-/** What the camera over the bed sees, and the grid that lays it straight. */
+/** Photos of the camera over the bed, and the grid that lays them straight. */
 export class BedPhotos {
   private readonly camera: BedCamera
   private readonly builtGrid: string

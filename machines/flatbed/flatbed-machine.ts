@@ -45,7 +45,7 @@ export class FlatbedMachine extends SimulatedMachine<FlatbedModel> {
     purifierCheck: 'enable',
     laserPower: 1,
     beep: '1',
-    /** Which jobs of its own the machine offers, a digit each. */
+    /** Jobs of its own that the machine offers, a digit each. */
     mode: '0000',
   }
   readonly usage = { jobs: 0, seconds: 0, since: performance.now() }

@@ -31,7 +31,7 @@ const isPlace = (value: unknown) => /^-?[\d.]+(,-?[\d.]+){3}$/.test(String(value
 /** A digit for each kind of job that the machine offers by itself. */
 const isMode = (value: unknown) => /^[01]{4}$/.test(String(value))
 
-/** Whoever sends a name puts it in quotes. */
+/** Names in a request, each of them in quotes. */
 const quoted = async (request: IncomingMessage) =>
   [...(await readText(request)).matchAll(/"(.*?)"/g)].map(([, text]) => text)
 

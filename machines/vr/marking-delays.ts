@@ -19,7 +19,7 @@ const DEFAULTS: Delays = {
   laserOffJumpSpeed: 3000,
 }
 
-/** How the mirrors and each light source wait for each other. */
+/** Delays for which the mirrors and each light source wait for each other. */
 export class MarkingDelays {
   private readonly sources: Record<string, Delays> = { blue: { ...DEFAULTS }, red: { ...DEFAULTS } }
 

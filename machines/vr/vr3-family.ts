@@ -15,7 +15,7 @@ interface Surroundings {
   beltScale: number
   /** Slant of the belt, as the machine has measured it. */
   beltAngle: number
-  /** How far beside its point a source burns (mm). */
+  /** Way from the wanted point to where a source burns (mm). */
   missOf(source: LightSource): Point
   /** A program burns with this source. */
   onSource(source: LightSource): void
@@ -26,7 +26,7 @@ const BELT_AREA = { width: 610, height: 220 }
 /** Factor from a millimetre of the surface to its value of U; that of a chuck hangs on the piece. */
 const ROLLER_SCALE = 0.59917
 
-/** How the large machines with two light sources read one program. */
+/** Rules by which the large machines with two light sources read one program. */
 export function readVr3Program({ attachment, beltScale, beltAngle, missOf, onSource }: Surroundings): Family {
   let miss: Point = { x: 0, y: 0 }
   let piece: Piece | undefined

@@ -10,7 +10,7 @@ const BRIGHTEST = 255
 /** Brightness of a photo without the fill light, as a share of the brightest. */
 const DAYLIGHT = 0.4
 
-/** What the camera at the head sees, and the files that belong to it. */
+/** Photos of the camera at the head, and the files that belong to them. */
 export class Vr3Photos {
   private readonly camera: BedCamera
   readonly files: Record<string, string>

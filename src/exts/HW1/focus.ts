@@ -17,7 +17,7 @@ const gapOf = ({ gear = 1 }: Hw1Form) => (GEARS[gear - 1] ?? GEARS[0]).gap
 /** Whether the rollers carry the cylinder; one of unknown size falls through nowhere. */
 export const isHeld = (form: Page['form']): boolean => form.diameter == null || form.diameter + ROLLER >= gapOf(form)
 
-/** Where the beam meets the material, in millimetres over the bed; nothing before its size is known. */
+/** Height over the bed at which the beam meets the material (mm); nothing before its size is known. */
 export function surfaceHeight({ mode, form }: Pick<Page, 'mode' | 'form'>): number | undefined {
   if (mode === PROCESSING_MODE.LASER_PLANE) return form.thickness ?? undefined
   const { diameter, zOffset }: Hw1Form = form
@@ -26,7 +26,7 @@ export function surfaceHeight({ mode, form }: Pick<Page, 'mode' | 'form'>): numb
   return toFixedNumber(middle + diameter / 2 - 70 + (zOffset ?? 0), 2)
 }
 
-/** Where the head has to be. */
+/** Place of the head on its axis at which the page's work is in focus (mm). */
 export function focalLength(page: Pick<Page, 'mode' | 'form'>): number | undefined {
   const height = surfaceHeight(page)
   return height === undefined ? undefined : toFixedNumber(FOCUS - height, 2)

@@ -19,7 +19,7 @@ const axis = (originalKey: 'P1' | 'P2', targetKey: string, offset = 0): Transfor
   offset,
 })
 
-/** How the machine moves: on the bed, or along a cylinder that turns under the dragged line. */
+/** Motion of the machine for a job: on the bed, or along a cylinder that turns under the dragged line. */
 function params(job: Job): Partial<JobParams> {
   const { form, mode, area } = job
   const { width, height } = areaOf(job)
@@ -72,7 +72,7 @@ export const JOB: JobRules = {
   params,
   element,
   around: () => PROGRAM,
-  /** What readers of programs need for the time. */
+  /** Accelerations of the machine, for readers of programs. */
   timeConfig: (mode) =>
     mode === MODE.LASER_CYLINDER
       ? { vectorAccel: 380, bitmapAccel: 380, thresholdAngle: 175 }

@@ -11,7 +11,7 @@ import { isPad } from '@lathmere/kit'
 import type { Flatbed } from '../flatbed/info'
 import { ANY_TIME, slider } from '../flatbed/settings'
 
-/** What the user sees and changes on the machine itself. */
+/** Facts and settings of the machine itself. */
 export const settings = (machine: Flatbed) => (): readonly SettingEntry[] => {
   const { info } = machine
   return [

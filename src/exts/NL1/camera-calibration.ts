@@ -11,7 +11,7 @@ const PIXELS = 1600
 /** The way from the bed's edge to where the blade's area begins, in millimetres. */
 const BLADE_START = 35
 
-/** What a machine does whose camera was pushed, or looks for a print. */
+/** Part of the driver that calibrates a camera which was pushed, and finds prints on the bed. */
 export function cameraCalibrationOf({ machine, calls }: Nl1Session): CameraCalibration {
   const { files, kit } = machine.host
 

@@ -33,7 +33,7 @@ export const FRAMING: FrameLimits = {
   speed: { min: 1, max: 200, default: 160 },
 }
 
-/** How the machine gets up to speed, for readers of programs. */
+/** Accelerations of the machine, for readers of programs. */
 export const timeConfig = (mode: string) =>
   mode === MODE.LASER_CYLINDER
     ? { vectorAccel: 300, bitmapAccel: 950, thresholdAngle: 175 }

@@ -23,16 +23,16 @@ export interface CameraCalibration {
   findCameraMarks(): Promise<{ picture: string; grid: string }>
   /** Keeps the grid by which all later photos are laid straight. */
   keepGrid(grid: string): Promise<unknown>
-  /** Where the blade's area has to begin for a print of this size that lies on the bed, and how askew it lies. */
+  /** Finds a print of this size on the bed: where the blade's area has to begin for it, and how askew it lies. */
   findPrint(size: { width: number; height: number }): Promise<{ angle: number; x: number; y: number }>
 }
 
 export interface Nl1Driver extends FlatbedDriver, CameraCalibration {
   /** A program by which the machine is set; it waits for the button. */
   sendTest(program: string, tool: Tool): Promise<void>
-  /** How high lies what is on the bed, and where along the bed the top of a cylinder is; millimetres. */
+  /** Measures how high lies what is on the bed, and where along the bed the top of a cylinder is (mm). */
   measureTop(): Promise<{ height: number; y: number }>
-  /** Where the blade's axis starts to count. */
+  /** Sets the place from which the blade's axis counts (mm). */
   setBladeBase(base: number): Promise<unknown>
   /** Returns a part to how it has left the factory. */
   reset(part: 'blade' | 'camera'): Promise<unknown>

@@ -38,7 +38,7 @@ function blade(
   }
 }
 
-/** How the machine moves for a job. Frames are shown by the laser in every mode. */
+/** Motion of the machine for a job. Frames are shown by the laser in every mode. */
 export function jobParams(job: Job, info: Nl1Info): Partial<JobParams> {
   const { mode, form, area, purpose } = job
   const { offsetX = 0, offsetY = 0, startX = 0 } = area

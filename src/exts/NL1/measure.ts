@@ -36,7 +36,7 @@ export async function measureTop(session: Nl1Session): ReturnType<Nl1Driver['mea
   }
 }
 
-/** What the page's form takes over, and for a cylinder the place of its axis. */
+/** Value that the page's form takes over from a measurement, and for a cylinder the place of its axis. */
 function measuredValues(
   { mode, form }: Pick<Page, 'mode' | 'form'>,
   { height, y }: Awaited<ReturnType<Nl1Driver['measureTop']>>,

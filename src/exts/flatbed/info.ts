@@ -23,13 +23,13 @@ interface Place {
 }
 
 export interface FlatbedDriver extends Driver {
-  /** Neither waits a job there nor does one run. */
+  /** Whether neither a job waits there nor one runs. */
   isFree(): Promise<boolean>
-  /** Counts as sent what this uploads. */
+  /** Runs an upload, after which a job waits for the button. */
   handOver(upload: () => Promise<unknown>): Promise<void>
-  /** What the camera sees, and the grid by which it is laid straight. */
+  /** Takes a photo of the bed, with the grid by which it is laid straight. */
   photo(request: object): Promise<{ photo: Blob; grid: string }>
-  /** How high lies what is there; fails when the machine cannot tell. */
+  /** Measures the height of what lies there (mm); not a number when the machine sees no surface. */
   measure(place: Place): Promise<number>
 }
 export type Flatbed = Machine<FlatbedInfo, FlatbedDriver>

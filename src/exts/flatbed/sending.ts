@@ -5,7 +5,7 @@ import { WORD } from './status'
 
 const UPLOAD = '/cnc/data?action=upload&zip=false&id=-1'
 
-/** Counts as sent what this uploads: the machine has taken it, and waits for its button. */
+/** Runs an upload. The machine then has a job, which waits for its button. */
 export async function handOver(session: FlatbedSession, upload: () => Promise<unknown>): Promise<void> {
   const before = session.reportedStates
   try {

@@ -3,7 +3,7 @@ import { HTTP } from './http-api'
 import type { Flatbed } from './info'
 import type { Course } from './status'
 
-/** One model's own ways to speak and to be spoken to. */
+/** Rules of one model for what it says and is told. */
 export interface FlatbedSpeech {
   readonly alarms: readonly Alarm[]
   /** Whether an alarm may end its job without a word about that. */

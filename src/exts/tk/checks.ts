@@ -59,7 +59,7 @@ const watched = flameCheck<Tk>(
 
 const JOB = [...JOB_CHECKS, parametersSet]
 
-/** What may stand in the way of an action. */
+/** Checks before each action. */
 export const tkChecks = (isNewer: boolean): Model<TkInfo, TkDriver>['checks'] => ({
   burn: JOB,
   export: [...JOB, connected, idle, noCylinderWithCross],

@@ -14,7 +14,7 @@ interface JobAbout {
   isFrame: boolean
 }
 
-/** How the machine shall move for a job. What is not said here stays as the job's parser has it. */
+/** Motion of the machine for a job. Values that are left out stay as the job's parser has them. */
 export function jobParams({ page, area, process, info, isFrame }: JobAbout): Partial<JobParams> {
   const { form } = page
   const { accel, rollerMultiple, ...fixed } = process.buildParams
@@ -60,7 +60,7 @@ function jobOffset(
   return { x: toFixedNumber(cross.x + sign * head.x, 4), y: toFixedNumber(cross.y + sign * head.y, 4) }
 }
 
-/** One of nine points of the job's box, by rows from the top left. */
+/** Place of one of the nine points of a job's box, which are counted by rows from the top left. */
 export function startPointOf(
   { left = 0, top = 0, width, height }: { left?: number; top?: number; width: number; height: number },
   id: number,

@@ -16,7 +16,7 @@ const lightEntry = (
 export const lightPowerOf = (process: TkProcessSettings, info: Pick<TkInfo, 'power' | 'lightPower'>): number =>
   info.lightPower ?? lightEntry(process, info)?.value ?? USUAL_POWER
 
-/** What the head's own scale makes of a setting in percent. */
+/** Converts a power as users set it (%) to the head's own scale. */
 export const headPower = (process: TkProcessSettings, info: Pick<TkInfo, 'power'>, percent: number): number =>
   lightEntry(process, info)?.formula?.(percent) ?? percent
 

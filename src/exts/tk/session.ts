@@ -4,7 +4,7 @@ import type { TkProcessSettings } from './process-settings'
 import type { SilentMachine } from './silent-machine'
 import type { StatusFlags } from './words'
 
-/** One model's own way to be spoken to. */
+/** Rules of one model for what it says and is told. */
 export interface TkSpeech {
   process: TkProcessSettings
   /** Milliseconds that a frame may take to arrive; there is no limit without it. */

@@ -63,7 +63,7 @@ const TK_ERRORS: Alarm[] = [
   fault(WORD.MOVED, 'err_moving_check'),
 ]
 
-/** Only a machine on a cable cannot tell by itself why it has stopped. */
+/** Alarm for a head that is too hot. Only a machine on a cable can't tell by itself why it has stopped. */
 const HEAT_ERROR = fault(WORD.TOO_HOT, 'err_temp_error', {
   canBeIgnored: false,
   confirmLabelKey: 'component.button.iknow',
@@ -107,7 +107,7 @@ interface StatusOutcome {
   state?: Status
 }
 
-/** What a word of the machine means at this moment. */
+/** Reads a word of the machine, whose meaning hangs on what it is at. */
 export function readStatusWord(word: string, before: StatusFlags, scene: StatusScene): StatusOutcome {
   const flags = { ...before }
   const effects: StatusEffect[] = []

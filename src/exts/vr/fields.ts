@@ -34,7 +34,7 @@ interface LaserFields {
   readonly scanMode?: string | FormItem
 }
 
-/** What the user sets for an element in each processing type. */
+/** Fields of an element by processing type. */
 export function laserFields({
   hasLightSource,
   infrared = 'device.common.red_light',

@@ -13,7 +13,7 @@ export interface VrMotion {
   readonly modes?: Readonly<Record<string, (area: Area, isFrame: boolean) => Partial<JobParams>>>
 }
 
-/** What turns a millimetre around the object; nothing before its girth is known. */
+/** Way of the turning axis for a millimetre around the object; nothing before its girth is known. */
 export const turnOf = (page: Page, { rollerMultiple }: VrMotion) => {
   const multiple = rotateMultipleOf(page, rollerMultiple)
   return multiple === undefined ? undefined : Math.abs(multiple)
@@ -30,7 +30,7 @@ function rotary(page: Page, { startY = 0 }: Area, motion: VrMotion): Partial<Job
   }
 }
 
-/** What is not said here stays as the job's parser has it. */
+/** Motion of the machine for a page. Values that are left out stay as the job's parser has them. */
 export function jobParams(page: Page, area: Area, motion: VrMotion, isFrame: boolean): Partial<JobParams> {
   const { offsetX = 0, offsetY = 0, startX = 0 } = area
   const isUpwards = page.form.scanDirection === SCAN_ORDER.BOTTOM_TO_TOP

@@ -39,7 +39,7 @@ export const MOTION: VrMotion = {
   },
 }
 
-/** How the machine gets up to speed, for readers of programs. */
+/** Accelerations of the machine, for readers of programs. */
 export const timeConfig = (mode: string) =>
   mode === MODE.LASER_CYLINDER
     ? { vectorAccel: 37, bitmapAccel: 330, thresholdAngle: 1 }

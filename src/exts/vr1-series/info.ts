@@ -23,7 +23,7 @@ export interface Vr1Info extends VrInfo {
 }
 
 export interface Vr1Driver extends VrDriver {
-  /** Where the head is, as far as the machine knows. */
+  /** Asks where the head is, as far as the machine knows. */
   readHeight(): Promise<unknown>
   /** Moves the head, and ends when it is there; without a reference position it looks for that first. */
   moveTo(z: number): Promise<unknown>

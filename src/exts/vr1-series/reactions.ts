@@ -6,7 +6,7 @@ import { offerExtenderWizard } from './extender/offer'
 import { followHead } from './focus'
 import type { Vr1 } from './info'
 
-/** Each mode has its own ways to trace a frame. */
+/** Fits the frame to another page or mode: each mode has its own ways to trace one. */
 function pageChanged(machine: Vr1, { mode }: Page, before?: Page): void {
   followHead(machine)
   const { frame } = machine.info

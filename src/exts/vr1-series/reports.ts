@@ -29,7 +29,7 @@ export function readLine(session: Vr1Session, line: string): void {
   if (status) takeState(session, status)
 }
 
-/** What a report tells besides the state of a job or of a frame. */
+/** Facts that a report tells besides the state of a job or of a frame. */
 function factsOf({ module, type, info }: Report): Partial<Vr1Info> {
   const record = typeof info === 'string' ? {} : info
   if (info === PURIFIER) return { purifierExist: type === WORD.CONNECTED }

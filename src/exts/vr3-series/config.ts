@@ -36,7 +36,7 @@ export const MOTION: VrMotion = {
   },
 }
 
-/** How the machine gets up to speed, for readers of programs. */
+/** Accelerations of the machine, for readers of programs. */
 export const timeConfig = () => ({ vectorAccel: 5000, bitmapAccel: 5000, thresholdAngle: 1 })
 
 /** Sides on which a mode's area has no end: rotary jobs are as long as their design. */

@@ -37,7 +37,7 @@ const FAULTS: Readonly<Record<string, Fault | undefined>> = {
 /** A board that another report is about has no alarm. */
 const MOTION_BOARD = 'motion_gd470'
 
-/** What a report is called in these tables. */
+/** Name of a report in these tables. */
 export const nameOf = ({ module, type }: Report): string => `${module}.${type}`
 
 export const faultOf = (report: Report): Fault | undefined => FAULTS[nameOf(report)]

@@ -82,7 +82,7 @@ export function focusOn(machine: Vr3, thickness: number): Promise<boolean> {
   )
 }
 
-/** How far the surface is from the focus. */
+/** Measures how far the surface is from the focus (mm). */
 async function measureSpot({ host: { files, kit }, driver, info }: Vr3): Promise<number> {
   const measurePath = 'camera/spot.png'
   const irJsonPata = 'camera/spot.json'

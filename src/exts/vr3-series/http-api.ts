@@ -37,7 +37,7 @@ const SETTINGS = [
   'enablePreheat',
 ]
 
-/** What it keeps in a form of its own. */
+/** Reads the settings that the machine keeps; those of the belt have a form of their own. */
 function readSettings(reply: unknown): Partial<Vr3Info> {
   const { ConveyorURate, ConveyorAngleCompensate, ...settings } = fieldsOf(reply)
   return {

@@ -14,7 +14,7 @@ const TRIES = 20
 /** Milliseconds between two of them. */
 const PAUSE = 500
 
-/** Where the browser keeps the height that the head had before a job which moves it. */
+/** Key by which the browser keeps the height that the head had before a job which moves it. */
 const heightKey = ({ snCode }: Vr3Info) => `HEIGHT_BEFORE_JOB:${snCode}`
 
 const movesHead = (job: Job, { zPositionSecondCompensate }: Vr3Info): boolean =>

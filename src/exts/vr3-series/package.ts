@@ -19,7 +19,7 @@ export const lightsOf = ({ elements }: Pick<Job, 'elements'>): readonly string[]
   ...new Set(elements.map(({ params }) => params.processingLightSource ?? 'blue')),
 ]
 
-/** What the machine's own screen tells of a job. */
+/** Facts about a job for the machine's own screen. */
 function describeJob(job: Pick<Job, 'mode' | 'elements' | 'seconds'>, now: Date): object {
   const lights = lightsOf(job)
   return {

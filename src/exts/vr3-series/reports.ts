@@ -38,7 +38,7 @@ export function readLine(session: Vr3Session, line: string): void {
   if (typeof info === 'string') accessories.read({ type, info })
 }
 
-/** What a report tells besides the state of a job or of a frame. */
+/** Facts that a report tells besides the state of a job or of a frame. */
 function factsOf({ module, type, info }: Report): Partial<Vr3Info> {
   const record = typeof info === 'string' ? {} : info
   if (module === 'CAMERA' && record.globalOffsetZ) return { globalOffsetZ: Number(record.globalOffsetZ) || 0 }

@@ -72,7 +72,7 @@ export const elementHead = (
     ...(isFrame ? [] : [WAIT, DOTTED.includes(processingType) ? 'M523P10' : 'M523P40']),
   )
 
-/** How the laser follows an element. The machine's own readers compare the lines as text, blanks and all. */
+/** Lines that tell how the laser follows an element. The machine's own readers compare them as text, blanks and all. */
 export function elementConfig(element: JobElement, { accel, start }: JobParams, mode: string): string {
   const factor = powerFactor(element)
   if (element.type !== 'bitmap')

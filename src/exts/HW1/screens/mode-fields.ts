@@ -22,7 +22,7 @@ const length = (name: string, label: string, limits: FormItem['widgetAttrs']): F
   widgetAttrs: { ...limits, parentEle: BESIDE_FORM },
 })
 
-/** What the user sets for a page in each mode. Who raises the rollers has less room for the cylinder. */
+/** Fields of a page by mode. Raised rollers leave less room for the cylinder. */
 export function modeFields({ gear = 1, zOffset = 0 }: Hw1Form): FieldsMap {
   const { thinnest, thickest } = GEARS[gear - 1] ?? GEARS[0]
   const [min, max] = [thinnest, thickest].map((diameter) => Math.max(0, diameter - zOffset))

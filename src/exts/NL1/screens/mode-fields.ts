@@ -22,7 +22,7 @@ const CUSHION: FormItem = {
   },
 }
 
-/** What the user sets for a page in each mode. Raised material has less room under the head. */
+/** Fields of a page by mode. Raised material has less room under the head. */
 export function modeFields({ cushion = 0 }: Nl1Form, measureByHand?: () => void): FieldsMap {
   const distance = withHelp(measuredField('focalLength', 'distance', FARTHEST), {
     text: 'device.measure_guide.manual_measurement_auto',

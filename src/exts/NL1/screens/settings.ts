@@ -19,7 +19,7 @@ import { openWizard } from '../wizards/open'
 const BladeWizard = defineAsyncComponent(() => import('../wizards/BladeWizard.vue'))
 const BacklashWizard = defineAsyncComponent(() => import('../wizards/BacklashWizard.vue'))
 
-/** Which drawings on paper the machine finds and works on by itself. */
+/** Settings for the drawings on paper that the machine finds and works on by itself. */
 function offlineJobs(machine: Nl1): SettingEntry {
   const { offlineSelectKeys: chosen = [] } = machine.info
   return {
@@ -52,7 +52,7 @@ const resetButton = (machine: Nl1, part: 'blade' | 'camera'): SettingItem =>
 const wizardButton = (machine: Nl1, id: string, wizard: Component): SettingItem =>
   buttonRow(id, 'device.laser_extend.calibrate', { onClick: () => openWizard(machine, wizard) }, !isPad())
 
-/** What the user changes on the machine itself. */
+/** Settings of the machine itself. */
 export const settings = (machine: Nl1, exportProgram: () => unknown) => (): readonly SettingEntry[] => [
   usageSection(machine.info),
   {

@@ -11,7 +11,7 @@ const button = (purpose: string): FunctionalComponent => {
 }
 
 const jogPanel = defineAsyncComponent(() => import('./JogPanel.vue'))
-/** Where the cross shows the place, the frame needs no power. */
+/** Settings of a frame. Where the cross shows it, it needs no power. */
 const framingSettings = framingForm<Tk>((machine) => [
   framingSpeed(machine),
   ...(machine.info.gMode === LOCATE_MODE.LOW_LIGHT ? [framingPower(machine)] : []),

@@ -22,7 +22,7 @@ const SAFETY: Record<
   limitSwitch: { command: 'M319', track: (limitSwitch) => [EventNames.setLimitSwitch, { limitSwitch }] },
 }
 
-/** What the user changes on the machine itself. */
+/** Settings of the machine itself. */
 export function useDeviceSettings(machine: Tk) {
   const { host, model } = machine
   const offset = reactive({ x: 0, y: 0 })
@@ -30,7 +30,7 @@ export function useDeviceSettings(machine: Tk) {
   let timer: ReturnType<typeof setTimeout> | undefined
   onScopeDispose(() => clearTimeout(timer))
 
-  /** What the machine has, unless the user has gone further meanwhile. */
+  /** Shows the offset that the machine has, unless the user has gone further meanwhile. */
   function showOffset(): void {
     const { redCrossOffsetX: x, redCrossOffsetY: y } = machine.info
     if (!timer) {

@@ -2,7 +2,7 @@ import { frameSettings, type FrameSettings } from '@lathmere/framework'
 import { retraceFrame } from '../framing'
 import type { Vr } from '../info'
 
-/** Each shape has its own speed. A machine that frames follows; the user need not wait for it. */
+/** Changes how a frame is traced; each shape has its own speed. A machine that frames follows. */
 export function changeFrame(
   machine: Vr<any, any>,
   changed: Partial<FrameSettings>,

@@ -6,7 +6,7 @@ import type { Vr1 } from '../info'
 
 const wizard = defineAsyncComponent(() => import('./ExtenderWizard.vue'))
 
-/** Whoever leaves the installation stops the machine, so it must be free. */
+/** Opens the installation of the extender. Leaving it stops the machine, so that must be free. */
 export const openExtenderWizard = (machine: Vr1): Promise<boolean> =>
   changeSetting(machine, 'extenderWizard', () => {
     messageServices.closeKeepAlive?.()

@@ -40,7 +40,7 @@ function useServiceKeys({ host }: Vr1) {
   return isShown
 }
 
-/** What the mirrors and the beam wait for each other. */
+/** Settings of the delays for which mirrors and beam wait for each other. */
 export function delaySettings(machine: Vr1): () => SettingEntry {
   const isShown = useServiceKeys(machine)
   const light = ref<LightSource>('blue')

@@ -9,7 +9,7 @@ interface FocusActions {
   findHome(): unknown
 }
 
-/** What the user sets for a page in each mode. */
+/** Fields of a page by mode. */
 const fieldsWith = (thickness: (mode: string) => FormItem): FieldsMap => ({
   [MODE.LASER_PLANE]: ['mode', 'material', thickness(MODE.LASER_PLANE), 'pathPlanningGroup'],
   [MODE.LASER_CYLINDER]: ['mode', 'rotaryAttachmentType', 'catchMode', 'material', 'processPath'],

@@ -15,7 +15,7 @@ import { openExtenderWizard } from '../extender/offer'
 import type { Vr1 } from '../info'
 import { delaySettings } from './delay-settings'
 
-/** What the user changes on the machine itself. */
+/** Settings of the machine itself. */
 function workSettings(machine: Vr1, exportProgram: () => unknown, coverRows: readonly SettingItem[]): SettingItem[] {
   const { host, info } = machine
   const onOff = (id: string, label: string, name: keyof typeof info): SettingItem =>

@@ -7,7 +7,7 @@ const SMOKE = withHelp(
   'device.qx402.avoid_smoke_modal_tip',
 )
 
-/** What the user sets for a page in each mode; `help` is a page about measuring. */
+/** Fields of a page by mode; `help` is a page about measuring. */
 export function modeFields(help?: string): FieldsMap {
   const button = { label: 'device.processing_attrs.know_more', href: help }
   const field = measuredField('thickness', 'thickness', THICKEST)

@@ -41,7 +41,7 @@ const SENSITIVITIES = [
   { value: 2, label: 'device.hw2.flame_sensitivity_hight' },
 ]
 
-/** What the user changes on the machine itself. */
+/** Settings of the machine itself. */
 function workSettings(machine: Vr3, exportPage: ExportPage): SettingItem[] {
   const { info } = machine
   const common = commonRows(machine, 1)
