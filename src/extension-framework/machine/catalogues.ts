@@ -24,7 +24,6 @@ export const SUPPORT_PAGES = {
   faqUrl: 'troubleshooting',
   /** Heads that are not recognised. */
   laserFaq: 'laser-module',
-  material: 'parameters',
   guide: 'guide',
   updateLog: 'release-notes',
 }

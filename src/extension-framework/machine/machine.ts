@@ -111,5 +111,7 @@ export const isWorking = ({ driver, info: { status } }: Machine): boolean =>
 export const isFraming = ({ driver, info }: Machine): boolean => !!driver && isFramingState(info.status)
 
 /** A page about the model on the maker's site. */
-export const pageAbout = ({ model: { id, pages }, host }: Machine, name: string): string | undefined =>
-  pages?.[name] && host.site(`/pages/machines/${id.toLowerCase()}/${pages[name]}`)
+export function pageAbout({ model: { id, pages }, host }: Machine, name: string): string | undefined {
+  const page = pages?.[name]
+  return page && host.site(page.startsWith('/') ? page : `/pages/machines/${id.toLowerCase()}/${page}`)
+}

@@ -254,7 +254,7 @@ export interface Model<Info extends MachineInfo = MachineInfo, D extends Driver 
   /** The firmware's id in the cloud; without it newer firmware is never looked for. */
   readonly firmwareContentId?: string
   readonly firmware?: FirmwareRules
-  /** Pages about the model, below the maker's site. */
+  /** Pages about the model on the maker's site: whole paths, or names below the model's own place there. */
   readonly pages?: Readonly<Record<string, string>>
   /** The machine by itself, as it waits for its button, and as it frames; and others of the model's own. */
   readonly pictures?: Readonly<Record<string, string | undefined>>

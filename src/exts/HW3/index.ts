@@ -43,6 +43,7 @@ const common = hw2({
 
 export const model: typeof common = {
   ...common,
+  pages: { ...common.pages, faqUrl: '/doc/hw3/lower-machine-error', updateLog: '/doc/ext-HW3/notes' },
   get forms() {
     return formsOf()
   },

@@ -13,7 +13,7 @@ const common = vr1({
   id: 'QX405',
   label: 'VR2',
   version,
-  rotaryHelp: '/doc/vr1/rotary-attachment-tips',
+  rotaryHelp: '/VR2/support/rotary-attachment',
   productID: 'QX405',
   extContentId: 'lmr-qx405-ext',
   firmwareContentId: 'lmr-qx405-firmware',

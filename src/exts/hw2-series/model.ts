@@ -40,8 +40,9 @@ export const hw2 = ({ wording = HW2_WORDING, ...own }: Hw2Options): Model<Hw2Inf
   pages: {
     ...SUPPORT_PAGES,
     laserFaq: '',
-    measureFaq: 'measuring',
-    curveHelp: 'curved-surfaces',
+    guide: '/doc/hw2/book',
+    measureFaq: '/community/device/auto-measure-failed',
+    curveHelp: '/doc/hw2/curve-measure',
     gauge: 'gauge-calibration',
   },
   modes: MODES,

@@ -19,13 +19,13 @@ export const ALARMS: readonly Alarm[] = [
   alarm('BOARD_FAN.VALUE_WARNING', 'BOARD_FAN', 'board_fan'),
   alarm('BOARDS.ELEMENT_NOT_FOUND', 'BOARDS', 'communication_abnormality'),
   alarm('CAMERA.OPERATION_FAILED', 'CAMERA', 'camera_abnormality'),
-  alarm('GYRO_SENSOR.MACHINE_TILTED', 'GYRO_SENSOR', 'err_moving_check'),
+  alarm('GYRO_SENSOR.MACHINE_TILTED', 'GYRO_SENSOR', 'err_moving_check', { page: 'tilted' }),
   alarm('FIRE_RECOGNITION.FIND_EXCEPTION', 'FIRE_RECOGNITION', 'err_flame_check', {
     type: 'fire',
     canBeIgnored: true,
     page: 'flame',
   }),
-  alarm('MACHINE_LOCK.OPEN', 'MACHINE_LOCK', 'err_key_lock'),
+  alarm('MACHINE_LOCK.OPEN', 'MACHINE_LOCK', 'err_key_lock', { page: 'key' }),
 ]
 
 const FAULTS: Readonly<Record<string, Fault | undefined>> = {

@@ -2,7 +2,6 @@ import { BITMAP_SCAN_MODE, PROCESSING_MODE as MODE, PROCESSING_TYPE } from '@lat
 import {
   accessoryLines,
   machinePictures,
-  SUPPORT_PAGES,
   type Area,
   type JobElement,
   type Job,
@@ -86,13 +85,14 @@ export const vr3 = ({ label, ...options }: Vr3Options): Model<Vr3Info, Vr3Driver
   ...options,
   traits: VR3_TRAITS,
   pictures: machinePictures(vr3Look(label)),
-  // Its heads can't be changed, and are always known.
   pages: {
-    ...SUPPORT_PAGES,
-    laserFaq: '',
-    autoFocusTip: 'auto-focusing',
+    guide: '/doc/VR3/book',
+    updateLog: '/article/1096',
+    autoFocusTip: '/VR3/support/auto-focusing',
     calibration: 'light-calibration',
-    flame: 'flame-alarm',
+    flame: '/VR3/support/fire-detected',
+    tilted: '/VR3/support/device-moved',
+    key: '/VR3/support/acess-control-key',
   },
   info: VR3_INFO,
   firmware: FIRMWARE,
@@ -115,12 +115,15 @@ export const vr3 = ({ label, ...options }: Vr3Options): Model<Vr3Info, Vr3Driver
     return thickness === undefined ? undefined : { thickness }
   },
   modeTips: {
-    [MODE.LASER_CYLINDER]: { text: 'device.qx402.laser_cylinder_tip', link: '/doc/vr3/rotary-attachment' },
-    [MODE.CONVEYOR_EXTENSION]: { text: 'device.qx402.conveyor_extension_tip', link: '/doc/vr3/conveyor' },
+    [MODE.LASER_CYLINDER]: { text: 'device.qx402.laser_cylinder_tip', link: '/VR3/support/rotary-attachment' },
+    [MODE.CONVEYOR_EXTENSION]: {
+      text: 'device.qx402.conveyor_extension_tip',
+      link: '/VR3/support/user-conveyor-large',
+    },
     [MODE.RELIEF_PROCESS]: {
       text: 'device.qx402.relief_tip',
       linkText: 'device.qx402.relief_tip_link',
-      link: '/doc/vr3/relief',
+      link: '/VR3/support/relief',
     },
   },
   framing: () => FRAMING,

@@ -18,6 +18,6 @@ export const MODE_TIPS: Readonly<Record<string, ModeTip<Nl3> | readonly ModeTip<
   [MODE.INK_PRINT]: INK,
   [MODE.FREE_COMBINATION]: [{ ...INK, isFor: (types) => types.includes(TYPE.INK_PRINT) }, CUT],
   [MODE.KNIFE_COMBINE]: CUT,
-  [MODE.LASER_CYLINDER]: { text: 'device.nl2.laser_cic_tip.content', link: '/doc/nl3/rotary-attachment' },
-  [MODE.SCREEN_PRINT]: { text: 'device.bz1.screen_print_tip_new', link: '/community/NL3/screen-print' },
+  [MODE.LASER_CYLINDER]: { text: 'device.nl2.laser_cic_tip.content', link: '/doc/nl3/RA-FAQ' },
+  [MODE.SCREEN_PRINT]: { text: 'device.bz1.screen_print_tip_new', link: '/doc/bz1/screen-learn-more' },
 }
