@@ -54,6 +54,16 @@ test('eight seconds of silence end a link whose machine has spoken, and its exte
   expect(DeApi.ping.pingHeartCheck).not.toHaveBeenCalled()
 })
 
+test('a page that stood still hears of the life that its machine gave meanwhile before it takes it for lost', async () => {
+  const { link } = await open(true, true)
+  client.emit('message', { type: 'heartbeat', data: true })
+  // All timers are due at once, and run before what has come meanwhile is handed on.
+  vi.runOnlyPendingTimers()
+  client.emit('message', { type: 'heartbeat', data: true })
+  await vi.advanceTimersByTimeAsync(7999)
+  expect(link.isOpen).toBe(true)
+})
+
 test('a lost socket is reported a second later; a silenced link says nothing more', async () => {
   const lost = await open(true, false)
   client.emit('message', { type: 'close', data: { code: 1006, reason: '' } })

@@ -13,7 +13,13 @@ import { SocketWorkerClient } from './socket-worker-client'
 type SocketClient = InlineSocketWorker | SocketWorkerClient
 
 const SOCKET_PORT = 8081
+/** Milliseconds without a sign of life after which a machine counts as lost. */
 const HEARTBEAT_TIMEOUT = 8000
+/**
+ * The last part of them (ms), which begins on its own: the timers of a page that stood still run before it gets the
+ * signs of life that have come meanwhile.
+ */
+const LAST_CHANCE = 1500
 const CHECK_DELAY = 1000
 const PING = { maxCount: 5, timeout: 2 }
 
@@ -32,10 +38,11 @@ export class NetServer implements MachineLink {
   private disconnectCallback = nothing
   private closePing: (ip: string) => void = nothing
 
-  private readonly heartbeat = createTimeout(() => {
+  private readonly heartbeat = createTimeout(() => this.lastChance.start(true), HEARTBEAT_TIMEOUT - LAST_CHANCE)
+  private readonly lastChance = createTimeout(() => {
     appLogger.warn('=> socket heartbeat timeout', this.ip)
     this.close()
-  }, HEARTBEAT_TIMEOUT)
+  }, LAST_CHANCE)
 
   private readonly delayedCheck = createTimeout(() => this.onClosed(this.connectIdentity), CHECK_DELAY)
 
@@ -116,6 +123,7 @@ export class NetServer implements MachineLink {
     this.socketWorker?.destroy()
     this.socketWorker = undefined
     this.heartbeat.stop()
+    this.lastChance.stop()
     this.isOpen = false
     this.closePing(this.ip)
     this.closePing = nothing
@@ -137,6 +145,7 @@ export class NetServer implements MachineLink {
             this.isOpen = true
             return resolve()
           case 'heartbeat':
+            this.lastChance.stop()
             this.heartbeat.start(true)
             return resolve()
           case 'message':
