@@ -1,7 +1,7 @@
-import { openModule } from '../e2e/canvas-page'
+import { openWorkerModule } from '../e2e/worker-page'
 import { measure } from './runner'
 
-const canvas = await openModule<typeof import('../e2e/pages/pictures')>('pages/pictures.ts')
+const canvas = await openWorkerModule<typeof import('../e2e/pages/pictures')>('pages/pictures.ts')
 const middle = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1]
 const moves = (name: string, from: number) => Array.from({ length: 7 }, (_, i) => ({ [name]: from + i }))
 try {

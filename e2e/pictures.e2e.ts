@@ -1,10 +1,11 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { openModule, type ModulePage } from './canvas-page'
+import type { ModulePage } from './canvas-page'
+import { openWorkerModule } from './worker-page'
 
 let canvas: ModulePage<typeof import('./pages/pictures')>
 
 beforeAll(async () => {
-  canvas = await openModule('pages/pictures.ts')
+  canvas = await openWorkerModule('pages/pictures.ts')
 })
 
 afterAll(() => canvas?.close())
@@ -29,6 +30,18 @@ test('a picture goes to the machine pixel by pixel, and survives its record', as
   const { size, place } = await canvas.call('job')
   expect(size[0]! / place[2]).toBeCloseTo(10, 1)
   expect(await canvas.call('reviveBitmap')).toEqual(REVIVED)
+})
+
+test('a large picture is shown as it will be burnt once its slider rests', async () => {
+  await canvas.call('start', 1600, 1200)
+  const points: [number, number][] = [
+    [0.1, 0.01],
+    [0.9, 0.4],
+    [0.1, 0.99],
+    [0.9, 0.99],
+  ]
+  const colors = ['255,80,80,255', '80,80,255,255', '255,80,80,255', NOTHING]
+  expect(await canvas.call('restSlider', { brightness: 20 }, ...points)).toEqual([colors, colors])
 })
 
 test('of a masked picture only what the mask leaves is burnt, hit and framed', async () => {

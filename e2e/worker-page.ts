@@ -1,8 +1,7 @@
 import { resolve } from 'node:path'
-import { chromium } from 'playwright-core'
 import { build, type Rolldown } from 'vite'
-import { findChromium } from '../scripts/lib/chromium.mjs'
 import type { ModulePage } from './canvas-page'
+import { openBrowser } from './harness'
 
 const ORIGIN = 'http://workers.test'
 const TYPES: Record<string, string> = { js: 'text/javascript', wasm: 'application/wasm' }
@@ -26,11 +25,12 @@ export async function openWorkerModule<T>(file: string): Promise<ModulePage<T>> 
     },
   })) as Rolldown.RolldownOutput
   const files = new Map(output.map((item) => [`/${item.fileName}`, item.type === 'chunk' ? item.code : item.source]))
-  const browser = await chromium.launch({ executablePath: findChromium(), args: ['--no-sandbox'] })
-  const page = await browser.newPage()
+  const context = await openBrowser({ viewport: { width: 800, height: 600 } })
+  const page = await context.newPage()
   const errors: string[] = []
   page.on('pageerror', (error) => errors.push(error.stack ?? error.message))
-  await page.context().route(`${ORIGIN}/**`, (route) => {
+  page.on('console', (message) => message.type() === 'error' && errors.push(message.text()))
+  await context.route(`${ORIGIN}/**`, (route) => {
     const { pathname } = new URL(route.request().url())
     const body = pathname === '/' ? '<!doctype html>' : files.get(pathname)
     const contentType = TYPES[pathname.split('.').pop()!] ?? 'text/html'
@@ -43,6 +43,6 @@ export async function openWorkerModule<T>(file: string): Promise<ModulePage<T>> 
     errors,
     call: (name, ...args) =>
       page.evaluate(([f, list]) => (window as any).testModule[f](...(list as [])), [name, args] as const),
-    close: () => browser.close(),
+    close: () => context.browser()!.close(),
   }
 }

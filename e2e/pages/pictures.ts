@@ -11,7 +11,7 @@ import { resizeSelected } from '@/canvas/core/transformer/place-selected'
 import { readPixels } from '@/canvas/renderer'
 import type { BitmapDisplay } from '@/canvas/scene/display/bitmap'
 import type { DisplayAttributes, DisplayJSON } from '@/canvas/scene/display/types'
-import { createCanvas } from '@/canvas/scene/image/convert'
+import { createCanvas, drawImageOnCanvas } from '@/canvas/scene/image/convert'
 import { createDisplay } from '@/canvas/scene/json/factory'
 import { editSelectedMask, registerMaskEditing } from '@/canvas/tools/mask'
 
@@ -108,14 +108,32 @@ export async function reviveBitmap(): Promise<string[]> {
 export const hits = (...points: [number, number][]): boolean[] => points.map(([x, y]) => bitmap().hitTest({ x, y }))
 
 /** Milliseconds of script for each move of a slider, and for the whole picture afterwards. */
-export function timeSlider(values: DisplayAttributes[]): { moves: number[]; whole: number } {
-  const time = (run: () => void) => {
+export async function timeSlider(values: DisplayAttributes[]): Promise<{ moves: number[]; whole: number }> {
+  const time = async (run: () => unknown) => {
     const begin = performance.now()
-    run()
+    await run()
     return performance.now() - begin
   }
-  const moves = values.map((value) => time(() => bitmap().parseJSON(value)))
-  return { moves, whole: time(() => bitmap().finishPicture()) }
+  const moves: number[] = []
+  for (const value of values) moves.push(await time(() => bitmap().parseJSON(value)))
+  return { moves, whole: await time(() => bitmap().view.showWhole()) }
+}
+
+/** Colours at some shares of width and height, as they are shown once a slider rests, and as they will be burnt. */
+export async function restSlider(value: DisplayAttributes, ...points: [number, number][]) {
+  const picture = bitmap()
+  picture.parseJSON(value)
+  await picture.view.showWhole()
+  const region = canvas.viewport.boundsInWorld(canvas.page.resolve([picture.id]))
+  const shown = readPixels(canvas.app.renderer, picture, { region })
+  const burnt = drawImageOnCanvas(picture.finishPicture()!)
+  const pixels = [shown, burnt.getContext('2d')!.getImageData(0, 0, burnt.width, burnt.height)]
+  return pixels.map(({ data, width, height }) =>
+    points.map(([right, down]) => {
+      const at = 4 * (Math.floor(right * width) + width * Math.floor(down * height))
+      return [...data.slice(at, at + 4)].join()
+    }),
+  )
 }
 
 /** The pictures of the page in one: the size of a millimetre, and colours at some shares of width and height. */

@@ -26,12 +26,15 @@ export interface PoolReplyMessage {
   error?: unknown
 }
 
-/** A result whose buffers leave the worker with it, in place of copies. */
+/** Data whose buffers leave with it for the other thread, in place of copies. */
 export class HandedOver {
   constructor(
     readonly data: unknown,
     readonly buffers: Transferable[],
   ) {}
+
+  /** What is not handed over is copied. */
+  static of = (data: unknown) => (data instanceof HandedOver ? data : new HandedOver(data, []))
 }
 
 /** A fault that a worker survived, for the log of the page. */

@@ -1,7 +1,7 @@
 import EventEmitter from 'eventemitter3'
 import { newId } from '@/common/ids'
 import { hearFaults } from './hear-faults'
-import type { WorkerFactory, WorkerReplyMessage } from './messages'
+import { HandedOver, type WorkerFactory, type WorkerReplyMessage } from './messages'
 
 interface Pending {
   resolve(value: unknown): void
@@ -58,7 +58,8 @@ export class WorkerBasic extends EventEmitter<'error' | 'message'> {
           reject(error)
         },
       })
-      worker.postMessage({ ...message, reqId })
+      const { data, buffers } = HandedOver.of(message.data)
+      worker.postMessage({ ...message, data, reqId }, buffers)
     })
   }
 

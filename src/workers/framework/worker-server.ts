@@ -37,15 +37,16 @@ export class WorkerServer {
     self.addEventListener('message', async ({ data: request }: MessageEvent<WorkerRequestMessage>) => {
       const { type, reqId } = request
       try {
-        this.send({ type, reqId, data: await handlerOf(handlers, type)(request.data) })
+        const { data, buffers } = HandedOver.of(await handlerOf(handlers, type)(request.data))
+        this.send({ type, reqId, data }, buffers)
       } catch (error) {
         this.send({ type, reqId, error: errorText(error) })
       }
     })
   }
 
-  send(message: object): void {
-    self.postMessage(message)
+  send(message: object, buffers: Transferable[] = []): void {
+    self.postMessage(message, { transfer: buffers })
   }
 }
 
@@ -57,8 +58,7 @@ export class PoolWorkerServer {
       if (!data?.type || !Array.isArray(data.params)) return port?.postMessage({ success: false, data: null })
       const { type, params, pid } = data
       try {
-        const result = await handlerOf(handlers, type)(...params)
-        const { data: answer, buffers } = result instanceof HandedOver ? result : new HandedOver(result, [])
+        const { data: answer, buffers } = HandedOver.of(await handlerOf(handlers, type)(...params))
         port.postMessage({ success: true, pid, data: answer }, buffers)
       } catch (error) {
         port.postMessage({ success: false, pid, data: null, error: errorText(error) })

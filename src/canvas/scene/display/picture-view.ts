@@ -3,6 +3,7 @@ import { askForFrame, createPictureTexture } from '../../renderer'
 import type { AdjustStep } from '../image/adjust'
 import { AdjustedPicture } from '../image/adjusted-picture'
 import { drawImageOnCanvas, type ImageSource } from '../image/convert'
+import type { Pixels } from '../image/filters'
 
 /** Once a slider rests for so many milliseconds, the whole picture is adjusted. */
 const REST = 250
@@ -44,14 +45,16 @@ export class PictureView extends Sprite {
     if (!picture?.size.width || !picture.size.height) return
     clearTimeout(this.finishing)
     this.show(picture.preview())
-    if (!picture.isFinished)
-      this.finishing = setTimeout(async () => {
-        await picture.prepare()
-        if (this.picture === picture && picture.isFinished) this.finish()
-      }, REST)
+    if (!picture.isFinished) this.finishing = setTimeout(() => this.showWhole(picture), REST)
   }
 
-  private show(source: ImageSource): void {
+  /** Shows the adjusted picture in all its pixels as soon as they are known. */
+  async showWhole(picture = this.picture): Promise<void> {
+    await picture?.prepare()
+    if (picture && this.picture === picture && picture.isFinished) this.show(picture.finished)
+  }
+
+  private show(source: ImageSource | readonly Pixels[]): void {
     const { texture: old, isTextureShared } = this
     if (old.source.resource === source) return this.refresh()
     this.texture = createPictureTexture(source)

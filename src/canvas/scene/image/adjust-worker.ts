@@ -1,10 +1,14 @@
+import { HandedOver } from '@/workers/framework/messages'
 import { WorkerServer } from '@/workers/framework/worker-server'
-import { runPixelSteps, type AdjustStep } from './adjust'
+import { adjustBands, type AdjustStep } from './adjust'
 import type { Pixels } from './filters'
 
 new WorkerServer({
-  adjust({ pixels, steps }: { pixels: Pixels; steps: AdjustStep[] }) {
-    runPixelSteps(pixels, steps)
-    return pixels.data
+  adjust({ bands, steps }: { bands: Pixels[]; steps: AdjustStep[] }) {
+    const adjusted = adjustBands(bands, steps)
+    return new HandedOver(
+      adjusted,
+      adjusted.map(({ data }) => data.buffer),
+    )
   },
 })

@@ -11,6 +11,7 @@ import {
   dotEffect,
   embossEffect,
   invertColors,
+  measureMean,
   sketchEffect,
   type Pixels,
   type PixelStep,
@@ -113,4 +114,33 @@ export function getPixelSteps(adjustments: ImageAdjustments): AdjustStep[] {
 
 export function runPixelSteps(pixels: Pixels, steps: readonly AdjustStep[], scale?: number): void {
   for (const { name, value } of steps) STEPS[name](pixels, value, scale)
+}
+
+/** Steps for which it matters what lies around a pixel, or where it is: they need the picture in one piece. */
+const IN_ONE_PIECE = ['sharpness', 'comic', 'sketch', 'dot', 'emboss']
+
+/** Adjusts a picture that comes in bands, whose pixels may be used up by it. */
+export function adjustBands(bands: readonly Pixels[], steps: readonly AdjustStep[]): readonly Pixels[] {
+  if (steps.some(({ name }) => IN_ONE_PIECE.includes(name))) {
+    const whole = joinBands(bands)
+    runPixelSteps(whole, steps)
+    return [whole]
+  }
+  for (const { name, value } of steps) {
+    const mean = name === 'contrast' ? measureMean(bands) : undefined
+    for (const band of bands) STEPS[name](band, value, 1, mean)
+  }
+  return bands
+}
+
+function joinBands(bands: readonly Pixels[]): Pixels {
+  const [{ width }] = bands
+  const height = bands.reduce((sum, band) => sum + band.height, 0)
+  const data = new Uint8ClampedArray(4 * width * height)
+  let at = 0
+  for (const band of bands) {
+    data.set(band.data, at)
+    at += band.data.length
+  }
+  return { data, width, height }
 }

@@ -1,12 +1,19 @@
 import { reportFault } from '@/common/faults'
+import { sleep } from '@/common/timing'
 import { isEqual } from 'es-toolkit'
 import type { Size } from '@/geometry'
+import { HandedOver } from '@/workers/framework/messages'
 import { WorkerBasic } from '@/workers/framework/worker-basic'
-import { runPixelSteps, type AdjustStep } from './adjust'
+import { adjustBands, runPixelSteps, type AdjustStep } from './adjust'
 import { createCanvas, getImageSourceSize, type ImageSource } from './convert'
+import type { Pixels } from './filters'
 
 /** Size of the picture that is adjusted while a finger moves a slider (pixels in all). */
 const DRAFT_PIXELS = 600_000
+/** Size of the bands in which a picture is read (pixels). */
+const BAND_PIXELS = 1 << 19
+/** Time for which a picture is read before the page may do something else (ms). */
+const LONGEST_TURN = 20
 
 let worker: WorkerBasic | undefined
 
@@ -19,6 +26,8 @@ const getWorker = (): WorkerBasic => {
 export class AdjustedPicture {
   readonly size: Size
   private steps: readonly AdjustStep[] = []
+  /** The adjusted picture as a worker has left it, until someone needs it on a canvas. */
+  private bands: readonly Pixels[] | undefined
   private result: HTMLCanvasElement | undefined
   private draft: { original: ImageData; canvas: HTMLCanvasElement } | undefined
 
@@ -31,37 +40,51 @@ export class AdjustedPicture {
     if (isEqual(steps, this.steps)) return false
     // Values may be changed where they are kept.
     this.steps = structuredClone(steps) as AdjustStep[]
+    this.bands = undefined
     this.result = undefined
     return true
   }
 
   get isFinished(): boolean {
-    return this.steps.length === 0 || !!this.result
+    return this.steps.length === 0 || !!this.bands || !!this.result
+  }
+
+  /** The adjusted picture in all its pixels, for those who only show it. */
+  get finished(): ImageSource | readonly Pixels[] {
+    return this.bands ?? this.finish()
   }
 
   /** The picture, adjusted in all its pixels. */
   finish(): ImageSource {
     this.draft = undefined
     if (this.steps.length === 0) return this.source
-    this.result ??= this.render(createCanvas(this.size.width, this.size.height))
+    this.result ??= drawBands(this.bands ?? adjustBands([...readBands(this.source, this.size)], this.steps), this.size)
+    this.bands = undefined
     return this.result
   }
 
   /**
-   * Adjusts the picture without holding up the page: then `finish` has nothing left to do, unless something changed
+   * Adjusts the picture without holding up the page: then `finish` has little left to do, unless something changed
    * meanwhile.
    */
   async prepare(): Promise<void> {
     const { steps } = this
     try {
-      const canvas = createCanvas(this.size.width, this.size.height)
-      const pixels = readSource(canvas, this.source)
-      const { data, width, height } = pixels
-      const request = { type: 'adjust', data: { pixels: { data, width, height }, steps } }
-      data.set(await getWorker().request<Uint8ClampedArray>(request))
+      const bands: Pixels[] = []
+      let turnBegan = performance.now()
+      for (const { data, width, height } of readBands(this.source, this.size)) {
+        bands.push({ data, width, height })
+        if (performance.now() - turnBegan < LONGEST_TURN) continue
+        await sleep(0)
+        if (this.steps !== steps) return
+        turnBegan = performance.now()
+      }
+      const buffers = bands.map(({ data }) => data.buffer)
+      const request = { type: 'adjust', data: new HandedOver({ bands, steps }, buffers) }
+      const adjusted = await getWorker().request<Pixels[]>(request)
       if (this.steps !== steps || this.result) return
-      canvas.getContext('2d')?.putImageData(pixels, 0, 0)
-      this.result = canvas
+      this.bands = adjusted
+      this.draft = undefined
     } catch (error) {
       reportFault('A picture could not be adjusted in the background:', error)
       if (this.steps === steps) this.finish()
@@ -101,13 +124,35 @@ export class AdjustedPicture {
     const canvas = createCanvas(this.size.width * scale, this.size.height * scale)
     return { canvas, original: readSource(canvas, this.source) }
   }
+}
 
-  private render(canvas: HTMLCanvasElement): HTMLCanvasElement {
-    const pixels = readSource(canvas, this.source)
-    runPixelSteps(pixels, this.steps)
-    canvas.getContext('2d')?.putImageData(pixels, 0, 0)
-    return canvas
+/**
+ * Reads a picture from top to bottom. In one piece it would need its memory twice, on a canvas and beside it, and hold
+ * up the page.
+ */
+function* readBands(source: ImageSource, { width, height }: Size): Generator<ImageData> {
+  const rows = Math.min(height, Math.ceil(BAND_PIXELS / width))
+  const isCanvas = source instanceof HTMLCanvasElement
+  const context = (isCanvas ? source : createCanvas(width, rows)).getContext('2d', { willReadFrequently: true })
+  if (!context) throw new Error('There is no canvas to read the picture from')
+  for (let top = 0; top < height; top += rows) {
+    if (!isCanvas) {
+      context.clearRect(0, 0, width, rows)
+      context.drawImage(source, 0, -top, width, height)
+    }
+    yield context.getImageData(0, isCanvas ? top : 0, width, Math.min(rows, height - top))
   }
+}
+
+function drawBands(bands: readonly Pixels[], { width, height }: Size): HTMLCanvasElement {
+  const canvas = createCanvas(width, height)
+  const context = canvas.getContext('2d', { willReadFrequently: true })
+  let top = 0
+  for (const band of bands) {
+    context?.putImageData(new ImageData(band.data as Uint8ClampedArray<ArrayBuffer>, band.width), 0, top)
+    top += band.height
+  }
+  return canvas
 }
 
 function readSource(canvas: HTMLCanvasElement, source: ImageSource): ImageData {

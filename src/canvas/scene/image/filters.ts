@@ -7,8 +7,11 @@ export interface Pixels {
   height: number
 }
 
-/** Changes the pixels in place. `scale` says by how much the picture is smaller than the one that is meant. */
-export type PixelStep<Value> = (pixels: Pixels, value: Value, scale?: number) => void
+/**
+ * Changes the pixels in place. `scale` says by how much the picture is smaller than the one that is meant, `mean` how
+ * light the whole is of which these pixels are a band.
+ */
+export type PixelStep<Value> = (pixels: Pixels, value: Value, scale?: number, mean?: number) => void
 
 /** Greys with whole weights: with broken ones, most greys would come out one darker. */
 function toLevels({ data }: Pixels, red: number, green: number, blue: number): Uint8Array {
@@ -65,14 +68,21 @@ export const applyBrightness: PixelStep<number> = (pixels, value) => {
   )
 }
 
-/** First around the picture's own mean, then around the middle. */
-export const applyContrast: PixelStep<number> = (pixels, value) => {
-  const { data } = pixels
+/** Mean grey of all bands of a picture. */
+export function measureMean(bands: readonly Pixels[]): number {
   let sum = 0
-  // A hundredth in whole numbers, exact for all that three bytes can make: twice as fast as a division.
-  for (let at = 0; at < data.length; at += 4)
-    sum += ((30 * data[at] + 59 * data[at + 1] + 11 * data[at + 2]) * 5243) >>> 19
-  const mean = (4 * sum) / (data.length || 1)
+  let length = 0
+  for (const { data } of bands) {
+    // A hundredth in whole numbers, exact for all that three bytes can make: twice as fast as a division.
+    for (let at = 0; at < data.length; at += 4)
+      sum += ((30 * data[at] + 59 * data[at + 1] + 11 * data[at + 2]) * 5243) >>> 19
+    length += data.length
+  }
+  return (4 * sum) / (length || 1)
+}
+
+/** First around the picture's own mean, then around the middle. */
+export const applyContrast: PixelStep<number> = (pixels, value, _scale, mean = measureMean([pixels])) => {
   const own = value >= 0 ? 1 / (1 - value / 255) - 1 : value / 255
   const factor = (259 * (value + 255)) / (255 * (259 - value))
   mapColors(

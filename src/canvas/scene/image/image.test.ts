@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { createAdjustments, getPixelSteps, pickAdjustments, runPixelSteps } from './adjust'
+import { adjustBands, createAdjustments, getPixelSteps, pickAdjustments, runPixelSteps } from './adjust'
 import { gaussianBlur } from './blur'
 import { findContentEdges } from './clip'
 import { floodFillTransparent } from './flood-fill'
@@ -56,6 +56,24 @@ test('embossed edges are lit from one side', () => {
   expect(levels(5, 50, 50, 60, 60)).toEqual([128, 178, 178, 128])
   expect(levels(10, 60, 60, 50, 50)).toEqual([128, 28, 28, 128])
 })
+
+test.each([{ contrast: 30, brightness: 5 }, { sharpness: 80, contrast: -20 }, { filterList: ['dot'] }])(
+  'with %o it does not matter in how many bands a picture comes',
+  (record) => {
+    const width = 8
+    const values = Array.from({ length: 4 * width * 6 }, (_, i) => (i * 37) % 256)
+    const cut = (from: number, to: number) => ({
+      data: new Uint8ClampedArray(values.slice(4 * width * from, 4 * width * to)),
+      width,
+      height: to - from,
+    })
+    const steps = getPixelSteps({ ...createAdjustments(), ...record })
+    const whole = cut(0, 6)
+    runPixelSteps(whole, steps)
+    const bands = adjustBands([cut(0, 2), cut(2, 5), cut(5, 6)], steps)
+    expect(bands.flatMap(({ data }) => [...data])).toEqual([...whole.data])
+  },
+)
 
 test('an even area stays as it is when blurred', () => {
   const levels = new Uint8Array(600).fill(255)
