@@ -1,3 +1,4 @@
+import { sleep } from '@/common/timing'
 import { updateDisplayObjectsAttributes } from '@/canvas/core/actions/attributes'
 import { importRecords } from '@/canvas/core/actions/import'
 import { loadResToViewport, type ResourceKind } from '@/canvas/core/actions/insert'
@@ -116,6 +117,8 @@ export async function timeSlider(values: DisplayAttributes[]): Promise<{ moves: 
   }
   const moves: number[] = []
   for (const value of values) moves.push(await time(() => bitmap().parseJSON(value)))
+  // The page has drawn the last move by the time the slider counts as at rest.
+  await sleep(250)
   return { moves, whole: await time(() => bitmap().view.showWhole()) }
 }
 
