@@ -118,7 +118,7 @@ export async function timeSlider(values: DisplayAttributes[]): Promise<{ moves: 
   const moves: number[] = []
   for (const value of values) moves.push(await time(() => bitmap().parseJSON(value)))
   // The page has drawn the last move by the time the slider counts as at rest.
-  await sleep(250)
+  await sleep(200)
   return { moves, whole: await time(() => bitmap().view.showWhole()) }
 }
 

@@ -16,6 +16,11 @@ interface Band {
   height: number
 }
 
+function isOpaque(data: Uint8ClampedArray): boolean {
+  for (let at = 3; at < data.length; at += 4) if (data[at] !== 255) return false
+  return true
+}
+
 /** Pixels that never were on a canvas. */
 class BandSource extends TextureSource<readonly Band[]> {
   override uploadMethodId = 'bands'
@@ -32,9 +37,12 @@ extensions.add({
         gl.texImage2D(target, 0, internalFormat, pixelWidth, pixelHeight, 0, format, type, null)
       let top = 0
       for (const { data, width, height } of resource) {
+        // To multiply colours by their alpha takes as long as all the rest, and changes nothing in most photos.
+        gl.pixelStorei(gl.UNPACK_PREMULTIPLY_ALPHA_WEBGL, !isOpaque(data))
         gl.texSubImage2D(target, 0, 0, top, width, height, format, type, data)
         top += height
       }
+      gl.pixelStorei(gl.UNPACK_PREMULTIPLY_ALPHA_WEBGL, true)
       texture.width = pixelWidth
       texture.height = pixelHeight
     },

@@ -50,6 +50,7 @@ export class PictureView extends Sprite {
 
   /** Shows the adjusted picture in all its pixels as soon as they are known. */
   async showWhole(picture = this.picture): Promise<void> {
+    clearTimeout(this.finishing)
     await picture?.prepare()
     if (picture && this.picture === picture && picture.isFinished) this.show(picture.finished)
   }

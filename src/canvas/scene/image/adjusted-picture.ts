@@ -12,8 +12,8 @@ import type { Pixels } from './filters'
 const DRAFT_PIXELS = 600_000
 /** Size of the bands in which a picture is read (pixels). */
 const BAND_PIXELS = 1 << 19
-/** Time for which a picture is read before the page may do something else (ms). */
-const LONGEST_TURN = 20
+/** Time for which a picture is read before the page may do something else (ms): nobody notices it. */
+const LONGEST_TURN = 40
 
 let worker: WorkerBasic | undefined
 
