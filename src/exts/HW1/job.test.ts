@@ -104,6 +104,8 @@ test('a job needs a free machine, and is paused, cancelled, dropped with the lid
   device.moveLid(true)
   await until(machine, 'IDLE')
   expect(progressOf(machine).status).toBe('CANCEL_PROCESS')
+  await expect(sendDesign(machine, page)).rejects.toThrow('refused by lid')
+  expect(told.at(-1)).toBe('device.hw2.close_gap_process')
   device.moveLid(false)
 
   await sendDesign(machine, page)
@@ -118,5 +120,5 @@ test('a job needs a free machine, and is paused, cancelled, dropped with the lid
   expect(machine.alarms.list.map(({ msg }) => msg)).toEqual(['device.error.qx14_4', 'device.error.wx13_new'])
   // Nothing is left to end: nobody waits for a word.
   await machine.driver!.stop()
-  expect(told).toHaveLength(1)
+  expect(told).toHaveLength(2)
 })

@@ -1,5 +1,6 @@
 import { PROCESSING_EVENT } from '@lathmere/common'
 import type { Job, Program } from '@lathmere/framework'
+import { refusalOf } from '../flatbed/sending'
 import { WORD } from '../flatbed/status'
 import { useTool } from './sending'
 import type { Nl1Session } from './session'
@@ -22,8 +23,9 @@ export async function startFrame(session: Nl1Session, { name }: Program, { folde
     await shown
     if (session.frame === program) machine.update({ status: PROCESSING_EVENT.FRAME_WORKING, hasFrameTip: true })
   } catch (error) {
-    if (session.frame === program) forgetFrame(session)
-    throw error
+    if (session.frame !== program) throw error
+    forgetFrame(session)
+    throw refusalOf(machine, error)
   }
 }
 

@@ -1,4 +1,5 @@
-import type { Job, Run, Transfer } from '@lathmere/framework'
+import { Refused, type Job, type Run, type Transfer } from '@lathmere/framework'
+import type { Flatbed } from './info'
 import { readWord } from './reports'
 import type { FlatbedSession } from './session'
 import { WORD } from './status'
@@ -19,6 +20,13 @@ export async function handOver(session: FlatbedSession, upload: () => Promise<un
   if (before === session.reportedStates) readWord(session, WORD.READY)
 }
 
+/** What a job or a frame fails with that was not taken. With an open lid none is: then the user is told so. */
+export function refusalOf({ info, host }: Pick<Flatbed, 'info' | 'host'>, error: unknown): unknown {
+  if (!info.isLidOpen) return error
+  host.showToast('device.hw2.close_gap_process')
+  return new Refused('lid')
+}
+
 /** Sends a job, which then waits for the machine's button. */
 export function sendJob(
   session: FlatbedSession,
@@ -26,10 +34,11 @@ export function sendJob(
   { programs: [{ name }] }: Run,
   transfer: Transfer,
 ): Promise<void> {
-  const { link, speech } = session
+  const { machine, link, speech } = session
   const url = speech.jobAddress?.(job) ?? UPLOAD
   return handOver(session, async () => {
     const reply = await link.upload(job.folder + name, transfer, { url })
-    if ((reply?.result ?? reply?.data?.result) !== 'ok') throw new Error('the machine refused the job')
+    if ((reply?.result ?? reply?.data?.result) !== 'ok')
+      throw refusalOf(machine, new Error('the machine refused the job'))
   })
 }
