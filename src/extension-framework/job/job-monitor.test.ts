@@ -11,7 +11,7 @@ import { progressOf } from './job-progress'
 
 const job = { id: 'a', mode: 'LASER_PLANE', form: {}, elements: [], runs: [], seconds: 60 } as unknown as Job
 const reports: object[] = []
-const driver = { read() {}, stop: vi.fn(), send: vi.fn(), secondsUsed: async () => 20 }
+const driver = { read() {}, stop: vi.fn(), send: vi.fn(), secondsUsed: vi.fn() }
 let machine: Machine
 let link: AbortController
 let lists: object | undefined
@@ -24,6 +24,7 @@ async function connect(status: Status) {
 
 beforeEach(async () => {
   vi.clearAllMocks()
+  driver.secondsUsed.mockResolvedValue(20)
   reports.length = 0
   lists = undefined
   const { host } = createTestHost({
@@ -111,6 +112,13 @@ test('after a new start the job that a machine works on is found again', async (
   await resumeJob(machine)
   const found = { job: { id: 'a' }, status: 'PAUSE_PROCESS', hasBegun: true, timeUse: 40_000 }
   expect(progressOf(machine)).toMatchObject(found)
+
+  // Not every machine tells how long it has worked; the list has the time that was left.
+  forgetJob(machine)
+  driver.secondsUsed.mockResolvedValue(undefined)
+  lists = { id: 'a', timeUse: 45_000 }
+  await resumeJob(machine)
+  expect(progressOf(machine).timeUse).toBe(45_000)
 })
 
 test('a job that has not begun is in no list yet, and is found again by its number', async () => {

@@ -211,9 +211,10 @@ export async function resumeJob(machine: Machine): Promise<void> {
     return
   }
   if (!isUnderWay(machine.info.status) || progressOf(machine).job) return
-  const job = await readJob(machine, id)
-  const seconds = await driver?.secondsUsed?.()
-  followJob(machine, { seconds: task?.totalTime, ...job }, seconds)
+  const job = { seconds: task?.totalTime, ...(await readJob(machine, id)) }
+  // Where the machine doesn't tell, the list of tasks knows when a page was last there.
+  const noted = task?.timeUse === undefined ? 0 : jobTimes(machine, job, task.timeUse).used
+  followJob(machine, job, (await driver?.secondsUsed?.()) ?? noted)
 }
 
 /** Facts about a job for the list of tasks. */
