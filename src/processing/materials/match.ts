@@ -36,7 +36,7 @@ interface MachineNeeds {
 }
 
 /** Plans that are named after the light source for which they are. */
-const LIGHT_SOURCES: readonly unknown[] = ['blue', 'red']
+export const LIGHT_SOURCES: readonly unknown[] = ['blue', 'red']
 
 const lightOf = ({ planType }: MachinePara, defaults: ElementValues): ElementValues =>
   'processingLightSource' in defaults && LIGHT_SOURCES.includes(planType) ? { processingLightSource: planType } : {}
