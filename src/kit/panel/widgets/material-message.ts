@@ -13,6 +13,16 @@ interface MaterialChoice {
 
 const HIGHEST: Record<string, number> = { power: 100 }
 
+/** Reads the parameters of a sample that came from outside, as far as they are numbers that a machine can take. */
+export function readSampleValues(given: object = {}): Record<string, number> {
+  const values = Object.entries(given).map(([key, value]) => [key, Number(value)] as const)
+  return Object.fromEntries(
+    values
+      .filter(([, value]) => Number.isFinite(value))
+      .map(([key, value]) => [key, clampNumber(value, { min: 0, max: HIGHEST[key] })]),
+  )
+}
+
 /** Undefined for any other message, and for pages that may not choose. */
 export function readMaterialChoice(
   { origin, data }: Pick<MessageEvent, 'origin' | 'data'>,
@@ -20,16 +30,11 @@ export function readMaterialChoice(
 ): MaterialChoice | undefined {
   if (data?.action !== 'SelectMaterial' || !trustedOrigins.includes(origin) || !Number.isInteger(data.id)) return
   const { id, processingType = '', planType, matrix, power, productID } = data
-  const values = Object.entries(matrix ?? {}).map(([key, value]) => [key, Number(value)] as const)
   return {
     id,
     processingType: `${processingType}`,
     planType,
-    matrix: Object.fromEntries(
-      values
-        .filter(([, value]) => Number.isFinite(value))
-        .map(([key, value]) => [key, clampNumber(value, { min: 0, max: HIGHEST[key] })]),
-    ),
+    matrix: readSampleValues(matrix),
     laser: productID === TWO_LASER_PRODUCT ? `laser_${Number(power)}W` : '',
   }
 }
