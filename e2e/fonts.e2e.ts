@@ -75,6 +75,10 @@ test('a name in letters of single strokes is scored, each stroke once, also when
   // H: a stem, the bar with the upper half of the other stem, its lower half. i: the stem, and a small square.
   const name = [['VECTOR_ENGRAVING', 'MLMLLMLMLMLLLL']]
   await expect.poll(design).toEqual(name)
+  await tap('Undo')
+  await expect.poll(async () => (await design())[0][0]).toBe('FILL_VECTOR_ENGRAVING')
+  await tap('Redo')
+  await expect.poll(design).toEqual(name)
   await page.evaluate(() => DE.projectStore.saveCurrent())
   await page.reload()
   await tap('Continue editing')
