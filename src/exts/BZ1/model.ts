@@ -78,7 +78,7 @@ export const model: Model<Bz1Info, Bz1Driver> = {
     temperature: 'overheating',
     laser: 'laser-control',
     flame: 'flame-alarm',
-    byHand: 'measuring-by-hand',
+    byHand: '/doc/bz1/manual-measure',
   },
   modes: MODES,
   plannedModes: [MODE.LASER_PLANE, MODE.SCREEN_PRINT],
