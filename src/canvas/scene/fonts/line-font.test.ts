@@ -33,9 +33,10 @@ beforeAll(async () => {
 const strokesOf = (path: string) => new PathData().addString(path).getContours().map(combinePoints)
 
 test('letters of single strokes are open, and measured as they are drawn', async () => {
-  await manager.preloadFontAndGlyphs(['H 中'], readable)
-  const { fontInfo, glyphData } = manager.getTextGlyphsSync({ ...readable, text: 'H 中' })
+  await manager.preloadFontAndGlyphs(['H ’中'], readable)
+  const { fontInfo, glyphData } = manager.getTextGlyphsSync({ ...readable, text: 'H ’中' })
   expect(glyphData.H.dPath).not.toContain('Z')
+  expect(glyphData['’'].dPath).not.toContain('Z')
   expect(fontInfo.capHeight).toBeCloseTo(16.6, 1)
   expect(glyphData.H.bbox.maxY).toBeCloseTo(fontInfo.capHeight!)
   expect(glyphData.H.bbox.minX).toBeCloseTo(glyphData.H.leftBearing)

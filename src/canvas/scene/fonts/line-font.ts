@@ -10,6 +10,8 @@ export const LINE_FONT = 'SVG'
 /** Largest deviation of a curve's straight pieces, at the measuring size (mm). */
 const TOLERANCE = 0.01
 
+const codeOf = (char: string): number => char.codePointAt(0)!
+
 const numberOf = (element: Element, name: string): number => Number(element.getAttribute(name)) || 0
 
 /** A font whose letters are single strokes. */
@@ -28,16 +30,19 @@ export class LineFont implements OpenFont {
     this.font = font
     for (const letter of font.querySelectorAll('glyph')) {
       const [char, ...others] = letter.getAttribute('unicode') ?? ''
-      if (char && !others.length) this.letters.set(char.codePointAt(0)!, letter)
+      if (char && !others.length) this.letters.set(codeOf(char), letter)
     }
+    // Phones write the curly one into names.
+    const apostrophe = this.letters.get(codeOf("'"))
+    if (apostrophe && !this.letters.has(codeOf('’'))) this.letters.set(codeOf('’'), apostrophe)
     const unitsPerEm = numberOf(face, 'units-per-em') || 1000
     this.scale = BASE_EM / unitsPerEm
     const ascent = numberOf(face, 'ascent') * this.scale
     const descent = numberOf(face, 'descent') * this.scale
     this.info = { unitsPerEm, ascent, descent, lineHeight: ascent - descent, lineGap: 0, capHeight: 0, xHeight: 0 }
     // What these fonts say themselves of their letters' heights is wrong.
-    this.info.capHeight = this.readGlyph('H'.codePointAt(0)!).bbox.maxY
-    this.info.xHeight = this.readGlyph('x'.codePointAt(0)!).bbox.maxY
+    this.info.capHeight = this.readGlyph(codeOf('H')).bbox.maxY
+    this.info.xHeight = this.readGlyph(codeOf('x')).bbox.maxY
   }
 
   get characterSet(): number[] {
