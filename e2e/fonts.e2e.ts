@@ -59,9 +59,11 @@ test('a name in letters of single strokes is scored, each stroke once, also when
   await expect.poll(() => page.evaluate(() => dCanvasManager.pages.records()[0]?.text)).toBe('HELLO')
   await page.keyboard.type('Hi')
   await tapOnPage(page, 20, 20)
-  await page.evaluate(() =>
-    DE.deviceManager.machine!.host.editor.changeSelection('processingType', 'FILL_VECTOR_ENGRAVING'),
-  )
+  const engrave = () =>
+    page.evaluate(() =>
+      DE.deviceManager.machine!.host.editor.changeSelection('processingType', 'FILL_VECTOR_ENGRAVING'),
+    )
+  await engrave()
   await page.locator('.action-grid').getByRole('button', { name: 'Text', exact: true }).tap()
   await tap(/^Font Lato/)
   await page.getByRole('radio', { name: 'EMS Readability', exact: true }).tap()
@@ -85,6 +87,8 @@ test('a name in letters of single strokes is scored, each stroke once, also when
   await page.waitForFunction(() => DE.projectStore.flags.haveOpenProject)
   await expect.poll(design).toEqual(name)
   await page.evaluate(() => dCanvasManager.pages.canvas!.selection.setIds([dCanvasManager.pages.records()[0].id]))
+  await page.getByRole('button', { name: 'Weld text' }).waitFor()
+  await engrave()
   await tap('Weld text')
   await expect.poll(() => page.evaluate(() => dCanvasManager.pages.records()[0].type)).toBe('PATH')
   await expect.poll(design).toEqual(name)

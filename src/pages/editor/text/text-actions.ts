@@ -8,7 +8,9 @@ import TextSettingPanel from './TextSettingPanel.vue'
 
 /** Makes one path of the selected text. */
 async function weldText(): Promise<void> {
-  const { modal, canvasStore } = services
+  const { modal, canvasStore, processingValues } = services
+  // A path can be filled, also where open letters have no area that anyone would want filled.
+  if (canvasStore.selection.records[0]?.isClosePath === false) processingValues.stopFilling()
   const weld = () => canvasStore.shapes.weld().catch((error) => appLogger.error('a text was not welded', error))
   await whileLoading('editor.bitmap_effect.loading', weld, 'weldLoading')
   const isWelded = !hasOnlyTexts.value
