@@ -43,15 +43,14 @@ export async function focusOn(
   machine.update({ aim })
   followHead(machine)
   async function moveHead() {
-    const { host, info, driver } = machine
-    isWanted =
-      info.isHomed ||
-      (await host.ask({
-        title: 'device.auto_focus.auto_focus_remain_modal_head',
-        content: 'mobile.auto_focus.auto_focus_remain_tip',
-        yes: 'device.common.confirm',
-        no: 'device.common.cancel',
-      })) === 'yes'
+    const { host, info, driver, link } = machine
+    const question = {
+      title: 'device.auto_focus.auto_focus_remain_modal_head',
+      content: 'mobile.auto_focus.auto_focus_remain_tip',
+      yes: 'device.common.confirm',
+      no: 'device.common.cancel',
+    }
+    isWanted = info.isHomed || (await host.ask(question, link?.closed)) === 'yes'
     if (!isWanted) return
     await driver!.moveTo(lowest + within(thickness, thickest)).catch((error) => {
       // The head was sent elsewhere before it got there.
