@@ -426,6 +426,10 @@ test('a job that waits in the machine is still there for a page that was loaded 
   await app.attach(newcomer, await app.lineTo(device.address))
   await resumeJob(newcomer)
   expect(progressOf(newcomer)).toMatchObject({ job: { id }, status: 'BEFORE_START' })
+  // A frame or another job would take its place.
+  for (const start of [burn, (on: Tk) => traceFrame(on, design(), frameSettings(on), forever)])
+    await expect(start(newcomer)).rejects.toThrow('refused by jobless')
+  expect(told.splice(0)).toHaveLength(2)
 
   forgetJob(newcomer)
   await app.files.emptyAppDirSync('task/')
