@@ -51,14 +51,10 @@ export function copyOwnValues(source: ElementRecord, copy: ElementRecord): void 
 export const allValues = (element: ElementRecord): TypeRecord[] =>
   [element.data, ...Object.values(values.get(element) ?? {})].flatMap((records) => Object.values(records))
 
-/** Makes a change, and says so if recommended values have taken the place of the user's own. */
-export function tellReplacedValues<Result>(
-  { host }: Machine,
-  elements: readonly ElementRecord[],
-  change: () => Result,
-): Result {
-  const own = elements.filter((element) => isOwn(typeRecordOf(element)))
-  const result = change()
-  if (own.some((element) => !isOwn(typeRecordOf(element)))) host.show({ key: 'device.common.own_values_replaced' })
-  return result
+/** Says when recommended values hold where the user has set his own in another mode. */
+export function tellReplacedValues({ host }: Machine, elements: readonly ElementRecord[]): void {
+  const isReplaced = (element: ElementRecord) =>
+    typeRecordOf(element)?.materialType === 'official' &&
+    Object.values(values.get(element) ?? {}).some((own) => own[element.processingType])
+  if (elements.some(isReplaced)) host.show({ key: 'device.common.own_values_replaced' })
 }
