@@ -87,7 +87,7 @@ function reportAlarm(session: Bz1Session, code: string): void {
 
 /** The feeder lies on risers: there they are no fault. */
 const isExpected = ({ host }: Bz1, line: string) =>
-  host.editor.page.form.mode === PROCESSING_MODE.LASER_CONVEYOR_FEEDER && /^M53 C[12]$/.test(line)
+  host.editor.page.mode === PROCESSING_MODE.LASER_CONVEYOR_FEEDER && /^M53 C[12]$/.test(line)
 
 /** Takes a line of the machine's; answers to questions are among them. */
 export function readLine(session: Bz1Session, given: string): void {

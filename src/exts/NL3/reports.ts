@@ -80,7 +80,7 @@ export function readLine(session: Nl3Session, line: string): void {
   if (module === 'MACHINE_LOCK' && type !== 'CLOSE') machine.alarms.raise(KEY_LOST)
   machine.update(factsOf(report))
   followMarking(session, report)
-  const message = messageFor(report, host.editor.page.form.mode)
+  const message = messageFor(report, host.editor.page.mode)
   if (message) host.showToast(message.key, message.type)
   if (isHeadChange(report)) readHeads(session).catch((error) => host.log.warn('the heads were not read', error))
   if (module === 'STATUS_CONTROLLER') followState(session, type)
