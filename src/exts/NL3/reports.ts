@@ -7,7 +7,7 @@ import { stepBeforeHoming } from './homing'
 import type { Nl3Info, Parts } from './info'
 import { followMarking } from './marking'
 import type { Nl3Session } from './session'
-import { followState } from './state'
+import { followState, readState } from './state'
 
 const KEY_LOST = { code: 'MACHINE_LOCK.OPEN.', msg: 'device.error.err_usb_unlock' }
 
@@ -69,6 +69,9 @@ const HEAD_CHANGES = ['drivingLock', 'drivingUnLock', 'drived']
 const isHeadChange = ({ module, type, info }: Report): boolean =>
   module === 'LASER_HEAD' && type === 'VALUE_CHANGE' && HEAD_CHANGES.includes(String(info))
 
+/** The air pump was plugged in or out; how strongly it blows is among the settings. */
+const isPumpChange = ({ module, info }: Report): boolean => module === 'BOARDS' && info === 'airassistV2_app'
+
 /** Takes a line that the machine has said by itself. */
 export function readLine(session: Nl3Session, line: string): void {
   const { machine, accessories } = session
@@ -83,6 +86,7 @@ export function readLine(session: Nl3Session, line: string): void {
   const message = messageFor(report, host.editor.page.mode)
   if (message) host.showToast(message.key, message.type)
   if (isHeadChange(report)) readHeads(session).catch((error) => host.log.warn('the heads were not read', error))
+  if (isPumpChange(report)) readState(session).catch((error) => host.log.warn('the air pump was not read', error))
   if (module === 'STATUS_CONTROLLER') followState(session, type)
   if (typeof info === 'string') accessories.read({ type, info })
 }

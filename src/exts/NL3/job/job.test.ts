@@ -68,6 +68,14 @@ test('cuts are blown at also by a newer air pump, which the machine tells by its
   expect(await machine.host.files.readText(folder + runs[0].programs[0].name)).toContain('M15 S100\n')
 })
 
+test('an air pump counts from when it is plugged in until it is pulled out', async () => {
+  const { machine, device } = await connect()
+  for (const hasPump of [true, false]) {
+    device.setPart('pump', hasPump)
+    await expect.poll(() => machine.info.hasAirPump).toBe(hasPump)
+  }
+})
+
 test.each<[Attachment, form: PageForm]>([
   ['roller', {}],
   ['chuck', { rotaryAttachmentType: 'catch', perimeter: 50 * Math.PI }],
