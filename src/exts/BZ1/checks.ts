@@ -20,7 +20,7 @@ import {
 } from '@lathmere/framework'
 import { isWeak } from './air'
 import { BED } from './areas'
-import { probeAlarm, raiseAlarm } from './errors'
+import { probeAlarm, raiseAlarm } from './alarms'
 import { frameOffset, type Point } from './head'
 import type { Bz1, Bz1Driver, Bz1Info } from './info'
 import { FLAME_ALARM } from './setting-lines'

@@ -1,6 +1,6 @@
 import { toFixedNumber } from '@lathmere/common'
 import { forgetErrand, noteErrand, numberAfter } from '@lathmere/framework'
-import { PROBE_OUT, probeAlarm, raiseAlarm } from './errors'
+import { PROBE_OUT, probeAlarm, raiseAlarm } from './alarms'
 import type { Point } from './head'
 import { beginTask, type Bz1Session } from './session'
 

@@ -1,6 +1,6 @@
 import { PROCESSING_MODE } from '@lathmere/common'
 import { numberAfter } from '@lathmere/framework'
-import { pumpAlarm, raiseAlarm } from './errors'
+import { pumpAlarm, raiseAlarm } from './alarms'
 import type { Bz1, Bz1Info } from './info'
 import { pumpFaults, readMark, readTaskId, readWired } from './answers'
 import type { Bz1Session } from './session'

@@ -9,7 +9,7 @@ import {
 } from '@lathmere/framework'
 import { connect as connectHw2 } from '../hw2-series/driver'
 import type { Hw2Driver } from '../hw2-series/info'
-import { FAULTS } from './faults'
+import { FAULTS } from './alarms'
 import type { Hw3 } from './info'
 
 /** The calls that its predecessor lacks. */

@@ -1,6 +1,6 @@
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
 import { readReport, type Message, type Report } from '@lathmere/framework'
-import { ALARMS } from './errors'
+import { ALARMS } from './alarms'
 import { readHeads } from './fitted-heads'
 import { placeIn } from './head-moves'
 import { stepBeforeHoming } from './homing'

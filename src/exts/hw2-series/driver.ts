@@ -1,6 +1,6 @@
 import { firmwareCalls, type Link } from '@lathmere/framework'
 import { HEAD } from './config'
-import { FAULTS } from './faults'
+import { FAULTS } from './alarms'
 import { greet } from './greeting'
 import { switchMode, TAKEN } from './head-mode'
 import type { Hw2, Hw2Driver } from './info'

@@ -1,6 +1,6 @@
 import { PROCESSING_EVENT } from '@lathmere/common'
 import { JOB_WORDS, outdateBedPhoto, readReport, surfaceOf, type Report, type Status } from '@lathmere/framework'
-import { FIRE } from './faults'
+import { FIRE } from './alarms'
 import { sendFireRecords } from './fire'
 import type { Hw2, Hw2Info } from './info'
 import type { Hw2Session } from './session'

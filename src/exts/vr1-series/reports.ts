@@ -1,7 +1,7 @@
 import { PROCESSING_EVENT, PROCESSING_MODE } from '@lathmere/common'
 import { readReport, type Report, type Status } from '@lathmere/framework'
 import { hasJob, nextState, WORD } from '../vr/words'
-import { WARNINGS } from './errors'
+import { WARNINGS } from './alarms'
 import { focusRange, followHead } from './focus'
 import type { Vr1Info } from './info'
 import type { Vr1Session } from './session'

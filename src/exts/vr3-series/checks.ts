@@ -4,7 +4,7 @@ import { coverClosed, jobless, keyInserted, VR_CHECKS } from '../vr/checks'
 import { openFlameAlarm } from '../vr/light'
 import { usesAttachment } from './config'
 import { enclosureClosed } from './enclosure'
-import { alarmFor } from './errors'
+import { alarmFor } from './alarms'
 import type { Fault, Vr3 } from './info'
 
 /** The alarm is told again to who wants to use the part. */

@@ -1,6 +1,6 @@
 import { orAborted, withTimeout } from '@lathmere/common'
 import type { Report } from '@lathmere/framework'
-import { nameOf } from './errors'
+import { nameOf } from './alarms'
 import { HeadStopped } from './head'
 
 const STOPPED: readonly string[] = ['STATUS_CONTROLLER.FOCUS_STOPED', 'STATUS_CONTROLLER.AXIS_HOME_STARTED']

@@ -3,7 +3,7 @@ import { isFraming, isWorking, outdateBedPhoto, readReport, type Report, type St
 import { isPedalIgnored } from '../vr/pedal'
 import { beltRate } from './conveyor'
 import { readLid } from './enclosure'
-import { ALARMS, faultOf, isAlarming, nameOf } from './errors'
+import { ALARMS, faultOf, isAlarming, nameOf } from './alarms'
 import { followHead } from './head'
 import type { Vr3, Vr3Info } from './info'
 import { followHeight, forgetHeight, restoreHeight } from './job-height'

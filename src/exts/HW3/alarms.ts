@@ -1,5 +1,5 @@
 import type { Alarm } from '@lathmere/framework'
-import { fault, FAULTS as HW2_FAULTS, faultsOf } from '../hw2-series/faults'
+import { fault, FAULTS as HW2_FAULTS, faultsOf } from '../hw2-series/alarms'
 
 const all = (name: string, details: readonly string[]) => Object.fromEntries(details.map((info) => [info, name]))
 
