@@ -3,6 +3,7 @@ import { nameOf, PICTURES, type Fan, type Purifier } from '../../accessories/rec
 import { connected } from '../../checks/checks'
 import type { Machine } from '../../machine/machine'
 import { changeSetting, writeConfig } from '../device/change'
+import { textRow } from '../device/rows'
 import { forgetAccessory } from './help'
 
 export const GEARS = ['device.common.off', '1', '2', '3', '4'].map((label, value) => ({ label, value }))
@@ -24,7 +25,8 @@ export async function setAccessory<Kind extends 'fan' | 'purifier'>(
   return isDone
 }
 
-export const about = (machine: Machine, accessory: Fan | Purifier): SettingItem[] => [
+/** An accessory's picture with its name, and what it tells of itself. */
+export const aboutRows = (machine: Machine, accessory: Fan | Purifier): SettingItem[] => [
   {
     id: `${accessory.kind}Info`,
     type: 'partInfo',
@@ -35,24 +37,14 @@ export const about = (machine: Machine, accessory: Fan | Purifier): SettingItem[
     },
     attrs: { deletePart: () => forgetAccessory(machine, accessory) },
   },
-  {
-    id: `${accessory.kind}SnCode`,
-    type: 'text',
-    label: 'device.setting.serial_num',
-    value: accessory.serialNumber,
-  },
-  {
-    id: `${accessory.kind}Version`,
-    type: 'text',
-    label: 'device.setting.firmware_version',
-    value: accessory.version,
-  },
+  textRow(`${accessory.kind}SnCode`, accessory.serialNumber, 'device.setting.serial_num'),
+  textRow(`${accessory.kind}Version`, accessory.version, 'device.setting.firmware_version'),
 ]
 
 /** How long they go on after a job; the machine knows one time for both. */
-export const duration = (
+export const durationRow = (
   machine: Machine,
-  { id, label, tip, initial, counted }: Record<'id' | 'label' | 'tip' | 'counted', string> & { initial: number },
+  { id, label, tip, initial, countedAs }: Record<'id' | 'label' | 'tip' | 'countedAs', string> & { initial: number },
 ): SettingItem => ({
   id,
   label,
@@ -67,11 +59,11 @@ export const duration = (
     suffix: 's',
     async onUpdateValue(seconds: number) {
       if (await writeConfig(machine, { purifierTimeout: seconds }, { key: 'setPurifierTimeout', checks }))
-        machine.host.track('inputEdit', { name: counted, number: seconds })
+        machine.host.track('inputEdit', { name: countedAs, number: seconds })
     },
   },
 })
 
-/** Sliders write their names as they are. */
-export const named = (gears: readonly { label: string; value: number }[]) =>
+/** Sliders write the names of gears as they are. */
+export const translateGears = (gears: readonly { label: string; value: number }[]) =>
   gears.map(({ label, value }) => ({ value, label: translate(label) }))

@@ -3,7 +3,8 @@ import type { AccessoryCommands } from '../../accessories/commands'
 import { jobFanGear } from '../../accessories/job-lines'
 import type { Fan } from '../../accessories/records'
 import { isFraming, isWorking, type Machine } from '../../machine/machine'
-import { about, duration, GEARS, named, setAccessory } from './common-settings'
+import { switchRow } from '../device/rows'
+import { aboutRows, durationRow, GEARS, setAccessory, translateGears } from './common-settings'
 import { joinNames } from './help'
 
 const explainModes = () => ({
@@ -12,7 +13,7 @@ const explainModes = () => ({
 
 export function fanSettings(machine: Machine, fan: Fan): SettingItem[] {
   return [
-    ...about(machine, fan),
+    ...aboutRows(machine, fan),
     {
       id: 'fanControl',
       type: isPad() ? 'radioGroup' : 'picker',
@@ -29,25 +30,18 @@ export function fanSettings(machine: Machine, fan: Fan): SettingItem[] {
     },
     fan.isAutomatic ? workModeSetting(machine, fan) : gearSetting(machine, fan),
     {
-      ...duration(machine, {
+      ...durationRow(machine, {
         id: 'smokeExhaustTime',
         label: 'device.plugin.smokeDuration',
-        counted: 'smokEextra',
+        countedAs: 'smokEextra',
         initial: 10,
         tip: 'device.plugin.autoSmokeDurationSetting',
       }),
       hidden: fan.isAutomatic === false,
     },
-    {
-      id: 'beepSwitch',
-      type: 'switch',
-      label: 'device.hw2.buzzer',
-      value: !!fan.hasBuzzer,
-      attrs: {
-        onUpdateValue: (hasBuzzer: boolean) =>
-          setAccessory(machine, 'fan', { hasBuzzer }, () => commandsOf(machine).setFanBuzzer(hasBuzzer)),
-      },
-    },
+    switchRow('beepSwitch', 'device.hw2.buzzer', fan.hasBuzzer, (hasBuzzer) =>
+      setAccessory(machine, 'fan', { hasBuzzer }, () => commandsOf(machine).setFanBuzzer(hasBuzzer)),
+    ),
   ]
 }
 
@@ -72,7 +66,7 @@ const gearSetting = (machine: Machine, fan: Fan): SettingItem => ({
   type: isPad() ? 'gearSlider' : 'picker',
   label: 'device.plugin.fanSpeedAdjustment',
   value: fan.gear ?? 0,
-  attrs: { options: named(GEARS), onUpdateValue: (gear: number) => changeFanGear(machine, gear) },
+  attrs: { options: translateGears(GEARS), onUpdateValue: (gear: number) => changeFanGear(machine, gear) },
 })
 
 const commandsOf = (machine: Machine): AccessoryCommands => machine.driver!.accessories!

@@ -2,7 +2,7 @@ import { isPad, type SettingItem } from '@/kit'
 import { warnOfFilters } from '../../accessories/purifier-reports'
 import { AUTOMATIC_GEAR, FILTERS, isWorn, type Purifier } from '../../accessories/records'
 import type { Machine } from '../../machine/machine'
-import { about, duration, GEARS, named, setAccessory } from './common-settings'
+import { aboutRows, durationRow, GEARS, setAccessory, translateGears } from './common-settings'
 
 const PURIFIER_GEARS = [...GEARS, { label: 'device.plugin.autoControl', value: AUTOMATIC_GEAR }]
 
@@ -29,7 +29,7 @@ export function purifierSettings(
     void warnOfFilters(machine, worn)
   }
   return [
-    ...about(machine, rest),
+    ...aboutRows(machine, rest),
     {
       id: 'purifierGear',
       type: isPad() ? 'gearSlider' : 'picker',
@@ -41,15 +41,15 @@ export function purifierSettings(
           button: guide ? { label: 'device.common.learn_more', href: guide } : undefined,
         },
       },
-      attrs: { options: named(PURIFIER_GEARS), onUpdateValue: changeGear },
+      attrs: { options: translateGears(PURIFIER_GEARS), onUpdateValue: changeGear },
     },
     {
-      ...duration(machine, {
+      ...durationRow(machine, {
         id: 'purifierSmokeExhaustTime',
         label: 'device.plugin.purificationDuration',
         initial: 30,
         tip: 'device.plugin.purifierSmokeDuration',
-        counted: 'durationPurification',
+        countedAs: 'durationPurification',
       }),
       hidden: gear !== AUTOMATIC_GEAR,
     },
