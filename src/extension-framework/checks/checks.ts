@@ -310,7 +310,7 @@ export const flameCheck = <M extends Machine>(
   },
 })
 
-/** The checks of every job, in this order; the model's own come before the last. */
+/** The checks of every job, in this order. Models add their own, and `parametersSet` after them. */
 export const JOB_CHECKS: readonly Check[] = [
   surfaceMeasured,
   firmwareCurrent,

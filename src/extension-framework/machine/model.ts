@@ -277,7 +277,7 @@ export interface Model<Info extends MachineInfo = MachineInfo, D extends Driver 
   readonly modeTips?: Readonly<Record<string, ModeTip<Machine<Info, D>> | readonly ModeTip<Machine<Info, D>>[]>>
   /** Other names for plans of materials, by which several light sources are told apart. */
   readonly planNames?: Readonly<Record<string, string>>
-  /** The speeds that it can drive, by mode. */
+  /** The speeds that it can drive, by mode. Lines on a rotary attachment have limits of their own: `speedScopeOf`. */
   readonly speeds: Readonly<Record<string, readonly SpeedLimit[]>>
   /** Power and speed with which a frame is traced, within their limits. */
   framing?(info: Info): FrameLimits

@@ -77,6 +77,7 @@ export function speedLimitOf(
   return ofPower[0] ?? ofAttachment[0] ?? ofType[0]
 }
 
+/** Highest speeds of lines on a rotary attachment (mm/s). They hold on every machine, whatever its table says. */
 const ROLLER_LIMIT = 25
 const CHUCK_LIMIT = 120
 /** Thinner objects turn faster for the same way around them, and the axis turns no faster than so often a second. */
@@ -100,11 +101,12 @@ export function speedScopeOf(
   return { min, max: Math.max(min, fastest) }
 }
 
-const NO_LIMITS: FrameLimits = {
+/** For machines that name none of their own. */
+const USUAL_FRAME_LIMITS: FrameLimits = {
   power: { min: 1, max: 10, default: 3 },
   speed: { min: 80, max: 180, default: 160 },
 }
-export const frameLimits = ({ model, info }: Machine): FrameLimits => model.framing?.(info) ?? NO_LIMITS
+export const frameLimits = ({ model, info }: Machine): FrameLimits => model.framing?.(info) ?? USUAL_FRAME_LIMITS
 
 /** How the outline of a job is traced: as the user has set it, or as the head needs it. */
 export function frameSettings(machine: Machine): FrameSettings {
