@@ -89,6 +89,37 @@ test('a first project is made, named, copied and deleted, and all is there after
   expect(app.errors).toEqual([])
 })
 
+test('whoever goes back while a project opens gets the one that he chooses then', async () => {
+  const { page } = app
+  await page.waitForFunction(() => !DE.projectStore.flags.haveOpenProject)
+  const gate = await page.evaluateHandle(() => {
+    const { readAll } = DE.projectStore
+    let open = () => {}
+    const opened = new Promise<void>((resolve) => {
+      open = resolve
+    })
+    DE.projectStore.readAll = () => opened.then(() => readAll.call(DE.projectStore))
+    return { open }
+  })
+  await tap('Coaster')
+  await page.waitForURL(/#\/editor/)
+  // Not every browser tells of its back button beforehand.
+  await page.evaluate(() => history.back())
+  await page.waitForURL(/#\/main/)
+  await gate.evaluate(({ open }) => open())
+  await expect.poll(shownWidths).toEqual([30])
+
+  await tap('New project')
+  await page.locator('.action-sheet').getByRole('button', { name: 'New project' }).tap()
+  await editorIsOpen()
+  await expect.poll(shownWidths).toEqual([])
+  await tap('Back')
+  await tap('Discard')
+  await text('Unsaved project')
+  await tap('Discard')
+  expect(app.errors).toEqual([])
+})
+
 test('a pad shows the job that runs on every page, and the way back to it', async () => {
   const { page } = app
   const press = (action: object) => pressAt(app.machines[0], action)
