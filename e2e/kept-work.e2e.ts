@@ -53,10 +53,14 @@ test('one browser works at a time, and hands its work over as it is', async () =
 test('whoever goes back from a page that was loaded anew finds his work again', async () => {
   const { page } = app
   const tap = (name: string | RegExp) => page.getByRole('button', { name }).first().tap()
+  // The other page comes before the editor would have kept this.
+  await drawShapes(page, { ...RECT, width: 33 })
+  await expect.poll(widths).toContain(33)
   const work = await widths()
   await tap('Settings')
   await tap(/^Material/)
   await page.waitForURL(/more-material/)
+  await expect.poll(() => asksBeforeClosing(page)).toBe(false)
   await page.reload()
   await untilStarted(page)
   await tap('Back')

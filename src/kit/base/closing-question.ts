@@ -1,12 +1,21 @@
 import { onBeforeUnmount, onMounted } from 'vue'
 
 /**
- * While the calling component is mounted, the browser asks before it closes or reloads a page that has work to lose.
+ * From now on the browser asks before it closes or reloads a page that has work to lose. Answers what ends that.
  */
-export function useClosingQuestion(hasWork: () => boolean): void {
+export function askBeforeClosing(hasWork: () => boolean): () => void {
   const askIfNeeded = (event: Event) => {
     if (hasWork()) event.preventDefault()
   }
-  onMounted(() => addEventListener('beforeunload', askIfNeeded))
-  onBeforeUnmount(() => removeEventListener('beforeunload', askIfNeeded))
+  addEventListener('beforeunload', askIfNeeded)
+  return () => removeEventListener('beforeunload', askIfNeeded)
+}
+
+/** The same while the calling component is mounted. */
+export function useClosingQuestion(hasWork: () => boolean): void {
+  let stop: (() => void) | undefined
+  onMounted(() => {
+    stop = askBeforeClosing(hasWork)
+  })
+  onBeforeUnmount(() => stop?.())
 }

@@ -1,6 +1,8 @@
+import { delay } from 'es-toolkit'
 import { saveFailure } from '@/common/host-failures'
 import { appLogger } from '@/app/log/app-logger'
 import { services } from '@/app/services'
+import { askBeforeClosing } from '@/kit'
 import { RELEASE_DELAY } from '@/project/canvas-manager/pages'
 
 const SAVE_EVERY = 55_000
@@ -21,17 +23,27 @@ export class AutomaticSave {
 
   /** Whether changes would be lost if the page were closed now. */
   get isPending(): boolean {
-    return this.hasChanged || this.savesUnderWay > 0
+    return this.hasChanged || this.hasFailed || this.savesUnderWay > 0 || services.canvasStore.covers.isPending
   }
 
   start(): void {
     this.interval = setInterval(() => this.save(), SAVE_EVERY)
   }
 
-  stop(): void {
+  /** Other pages, as that of a job, may come before the last changes are kept, and stay for hours. */
+  async finish(): Promise<void> {
+    if (!this.interval) return
     clearInterval(this.interval)
     clearTimeout(this.next)
     this.interval = undefined
+    if (!this.isPending) return
+    const stopAsking = askBeforeClosing(() => !!services.projectStore.current)
+    await this.saveNow()
+    while (this.hasFailed) {
+      await delay(RETRY_AFTER)
+      await this.saveNow()
+    }
+    stopAsking()
   }
 
   noteChange(): void {
@@ -47,8 +59,12 @@ export class AutomaticSave {
   private async save(): Promise<void> {
     clearTimeout(this.next)
     this.next = undefined
-    const { canvasStore, projectStore, modal } = services
-    if (canvasStore.pages.isHeld) return this.saveIn(RELEASE_DELAY)
+    if (services.canvasStore.pages.isHeld) return this.saveIn(RELEASE_DELAY)
+    await this.saveNow()
+  }
+
+  private async saveNow(): Promise<void> {
+    const { projectStore, modal } = services
     const started = performance.now()
     const hadChanged = this.hasChanged
     let isSaved = false

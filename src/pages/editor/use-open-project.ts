@@ -52,9 +52,9 @@ export function useOpenProject(): void {
   // The picture of the page is taken anew a moment after each change, unless a tool is at work.
   watch([() => canvasStore.pages.shown, canvasStore.covers.changesInTool], () => saving.noteChange())
   // A tab is closed with one key, before the last changes are kept.
-  useClosingQuestion(() => saving.isPending || canvasStore.covers.isPending)
+  useClosingQuestion(() => saving.isPending)
   onUnmounted(() => {
     isLeft = true
-    saving.stop()
+    void saving.finish()
   })
 }
