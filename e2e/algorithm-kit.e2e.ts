@@ -59,8 +59,11 @@ test('a job that is ended half way, and no other, fails at once, leaves no progr
   const picture = { id: 'b', filename: 'b.png', type: 'bitmap', x: 0, y: 0, cWidth: 300, cHeight: 300 }
   await writeFile(join(folder, 'large.json'), manifest(picture))
   const request = { inputDir: 'task', outputFile: 'task/large.txt', manifestName: 'large.json' }
-  const { answer, time, isSpared } = await app.page.evaluate(async (request) => {
+  const { answer, time, wholeTime, isSpared } = await app.page.evaluate(async (request) => {
     const { wasmKit } = DeApi
+    const begun = performance.now()
+    await wasmKit.genGCode(request)
+    const wholeTime = performance.now() - begun
     let isRunning = true
     const running = wasmKit
       .genGCode(request)
@@ -73,11 +76,11 @@ test('a job that is ended half way, and no other, fails at once, leaves no progr
     const isSpared = isRunning
     const started = performance.now()
     await wasmKit.killGcodeGenerate(request.outputFile)
-    return { answer: await running, time: performance.now() - started, isSpared }
+    return { answer: await running, time: performance.now() - started, wholeTime, isSpared }
   }, request)
   expect(isSpared).toBe(true)
   expect(answer).toMatch(/cancelled/)
-  expect(time).toBeLessThan(1500)
+  expect(time).toBeLessThan(wholeTime / 3)
   expect((await readdir(folder)).filter((name) => name.startsWith('large.txt'))).toEqual([])
 
   // A newer request for the same file ends the older one; one that cannot be answered leaves no program of old.
