@@ -108,6 +108,11 @@ export async function reviveBitmap(): Promise<string[]> {
 
 export const hits = (...points: [number, number][]): boolean[] => points.map(([x, y]) => bitmap().hitTest({ x, y }))
 
+/** The picture is adjusted in all its pixels, and shown. */
+async function untilWhole(): Promise<void> {
+  while (!bitmap().view.picture!.isFinished) await sleep(1)
+}
+
 /** Milliseconds of script for each move of a slider, and for the whole picture afterwards. */
 export async function timeSlider(values: DisplayAttributes[]): Promise<{ moves: number[]; whole: number }> {
   const time = async (run: () => unknown) => {
@@ -117,16 +122,16 @@ export async function timeSlider(values: DisplayAttributes[]): Promise<{ moves: 
   }
   const moves: number[] = []
   for (const value of values) moves.push(await time(() => bitmap().parseJSON(value)))
-  // The page has drawn the last move by the time the slider counts as at rest.
-  await sleep(200)
-  return { moves, whole: await time(() => bitmap().view.showWhole()) }
+  // For so long people look at what they have done.
+  await sleep(250)
+  return { moves, whole: await time(untilWhole) }
 }
 
 /** Colours at some shares of width and height, as they are shown once a slider rests, and as they will be burnt. */
 export async function restSlider(value: DisplayAttributes, ...points: [number, number][]) {
   const picture = bitmap()
   picture.parseJSON(value)
-  await picture.view.showWhole()
+  await untilWhole()
   const region = canvas.viewport.boundsInWorld(canvas.page.resolve([picture.id]))
   const shown = readPixels(canvas.app.renderer, picture, { region })
   const burnt = drawImageOnCanvas(picture.finishPicture()!)

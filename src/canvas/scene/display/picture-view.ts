@@ -5,8 +5,8 @@ import { AdjustedPicture } from '../image/adjusted-picture'
 import { drawImageOnCanvas, type ImageSource } from '../image/convert'
 import type { Pixels } from '../image/filters'
 
-/** Once a slider rests for so many milliseconds, the whole picture is adjusted. */
-const REST = 250
+/** Once a slider rests for so many milliseconds, the whole picture is read and adjusted. */
+const REST = 100
 
 /**
  * Shows a picture as its adjustments make it: at once in fewer pixels, and in all of them when nothing changes any
@@ -49,10 +49,9 @@ export class PictureView extends Sprite {
   }
 
   /** Shows the adjusted picture in all its pixels as soon as they are known. */
-  async showWhole(picture = this.picture): Promise<void> {
-    clearTimeout(this.finishing)
-    await picture?.prepare()
-    if (picture && this.picture === picture && picture.isFinished) this.show(picture.finished)
+  private async showWhole(picture: AdjustedPicture): Promise<void> {
+    await picture.prepare()
+    if (this.picture === picture && picture.isFinished) this.show(picture.finished)
   }
 
   private show(source: ImageSource | readonly Pixels[]): void {

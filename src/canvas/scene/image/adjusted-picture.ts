@@ -13,7 +13,7 @@ const DRAFT_PIXELS = 600_000
 /** Size of the bands in which a picture is read (pixels). */
 const BAND_PIXELS = 1 << 19
 /** Time for which a picture is read before the page may do something else (ms): nobody notices it. */
-const LONGEST_TURN = 40
+const LONGEST_TURN = 20
 
 let worker: WorkerBasic | undefined
 
@@ -29,6 +29,8 @@ export class AdjustedPicture {
   /** The adjusted picture as a worker has left it, until someone needs it on a canvas. */
   private bands: readonly Pixels[] | undefined
   private result: HTMLCanvasElement | undefined
+  /** The pixels of the picture as it came, which are adjusted once it stays as it is. */
+  private reading: Promise<Pixels[]> | undefined
   private draft: { original: ImageData; canvas: HTMLCanvasElement } | undefined
 
   constructor(readonly source: ImageSource) {
@@ -57,6 +59,7 @@ export class AdjustedPicture {
   /** The picture, adjusted in all its pixels. */
   finish(): ImageSource {
     this.draft = undefined
+    this.reading = undefined
     if (this.steps.length === 0) return this.source
     this.result ??= drawBands(this.bands ?? adjustBands([...readBands(this.source, this.size)], this.steps), this.size)
     this.bands = undefined
@@ -70,15 +73,11 @@ export class AdjustedPicture {
   async prepare(): Promise<void> {
     const { steps } = this
     try {
-      const bands: Pixels[] = []
-      let turnBegan = performance.now()
-      for (const { data, width, height } of readBands(this.source, this.size)) {
-        bands.push({ data, width, height })
-        if (performance.now() - turnBegan < LONGEST_TURN) continue
-        await sleep(0)
-        if (this.steps !== steps) return
-        turnBegan = performance.now()
-      }
+      this.reading ??= readInTurns(this.source, this.size)
+      const bands = await this.reading
+      // What was read serves whoever asks next.
+      if (this.steps !== steps || this.result) return
+      this.reading = undefined
       const buffers = bands.map(({ data }) => data.buffer)
       const request = { type: 'adjust', data: new HandedOver({ bands, steps }, buffers) }
       const adjusted = await getWorker().request<Pixels[]>(request)
@@ -87,6 +86,7 @@ export class AdjustedPicture {
       this.draft = undefined
     } catch (error) {
       reportFault('A picture could not be adjusted in the background:', error)
+      this.reading = undefined
       if (this.steps === steps) this.finish()
     }
   }
@@ -142,6 +142,19 @@ function* readBands(source: ImageSource, { width, height }: Size): Generator<Ima
     }
     yield context.getImageData(0, isCanvas ? top : 0, width, Math.min(rows, height - top))
   }
+}
+
+/** Lets the page do something else again and again. */
+async function readInTurns(source: ImageSource, size: Size): Promise<Pixels[]> {
+  const bands: Pixels[] = []
+  let turnBegan = performance.now()
+  for (const { data, width, height } of readBands(source, size)) {
+    bands.push({ data, width, height })
+    if (performance.now() - turnBegan < LONGEST_TURN) continue
+    await sleep(0)
+    turnBegan = performance.now()
+  }
+  return bands
 }
 
 function drawBands(bands: readonly Pixels[], { width, height }: Size): HTMLCanvasElement {
