@@ -12,6 +12,8 @@ export interface ShownFrame {
   program?: string
   /** Request for the newest round: what ends the frame must come after it. */
   round: Promise<unknown>
+  /** Tells that the machine waits, if it still does so after a while. */
+  waiting?: ReturnType<typeof setTimeout>
   /** Stage of the last frame's end. What the machine still says of that is about no job. */
   ending?: 'stopping' | 'stopped'
 }
@@ -22,6 +24,9 @@ const STATES: Readonly<Record<string, Status | undefined>> = {
   [START_PROCESS]: FRAME_WORKING,
   [PAUSE_PROCESS]: FRAME_READY,
 }
+
+/** Between two rounds it is ready for a moment, and goes on by itself. */
+const ROUND_PAUSE = 1000
 
 /** Shows a frame until it is stopped. */
 export async function startFrame(session: Nl3Session, { name }: Program, { folder }: Job): Promise<void> {
@@ -55,6 +60,7 @@ export async function stopFrame(session: Nl3Session): Promise<void> {
 /** No further round follows. */
 export function forgetFrame({ machine, frame }: Nl3Session): void {
   frame.program = undefined
+  clearTimeout(frame.waiting)
   machine.update({ hasFrameTip: false })
 }
 
@@ -64,7 +70,13 @@ export function followFrame(session: Nl3Session, word: Status): boolean {
   if (frame.program !== undefined) {
     if (word === CANCEL_PROCESS) noteFrameEnd(session)
     else if (word === FINISH_PROCESS) traceAgain(session, frame.program)
-    else if (STATES[word]) machine.update({ status: STATES[word] })
+    else if (STATES[word]) {
+      const isNextRound = word === BEFORE_START && machine.info.status === FRAME_WORKING
+      const tell = () => machine.update({ status: STATES[word] })
+      clearTimeout(frame.waiting)
+      if (isNextRound) frame.waiting = setTimeout(tell, ROUND_PAUSE)
+      else tell()
+    }
     return true
   }
   if (frame.ending === 'stopping') return true

@@ -1,11 +1,13 @@
 import { appLogger } from '@/app/log/app-logger'
 import {
+  CustomBlending,
   DoubleSide,
   Group,
   InstancedBufferAttribute,
   LineSegments,
   Mesh,
   MeshBasicMaterial,
+  MinEquation,
   PlaneGeometry,
   Points,
   ShaderMaterial,
@@ -114,7 +116,8 @@ async function drawToolpath(
     mergeSegments()
     if (record.kind === POINTS_KIND.BITMAP) {
       const bands = new Mesh(createBands(record), materialOf(shaders.SEGMENT_VERTEX))
-      bands.material.side = DoubleSide
+      // What is burnt stays dark, also where a photo follows.
+      Object.assign(bands.material, { side: DoubleSide, blending: CustomBlending, blendEquation: MinEquation })
       add(bands, wideTrackOf(record))
       group.add(new LineSegments(createGeometry([waysBetween(record)]), materialOf(shaders.SEGMENT_VERTEX)))
     } else if (record.kind === POINTS_KIND.POINT) {
