@@ -15,6 +15,8 @@ const TURN = 0.01
 const MESH = 16
 const PAPER = 225
 const BENCH = 60
+/** Cells by which the bed is larger than what the head reaches: the edge of a photo shows nothing of the bench. */
+const RIM = 10
 /** The infrared light falls askew beside the lens, so its spot wanders with the height; radius in pixels. */
 const SLANT = 0.8
 const SPOT_RADIUS = 6
@@ -38,6 +40,12 @@ interface Spot {
   height: number
   /** Brightest place of a light that falls as a line along Y: on what lies highest. Else that is the middle. */
   y?: number
+}
+
+/** The cell at the edge stands for those that lie on the rim. */
+const onRim = (cell: number, count: number) => {
+  if (cell < 0) return cell < -RIM ? cell : 0
+  return cell >= count && cell < count + RIM ? count - 1 : cell
 }
 
 /** A camera that looks at the bed through a bent lens; its grid file undoes that. */
@@ -86,8 +94,8 @@ export class BedCamera {
     const burnt = marks.read({ left, top, right: left + width, bottom: top + rows })
     const pixels = new Uint8Array(photo.width * photo.height)
     this.eachPixel(surface, (index, x, y) => {
-      const column = Math.floor((x * 1000) / CELL)
-      const row = Math.floor((y * 1000) / CELL)
+      const column = onRim(Math.floor((x * 1000) / CELL), width)
+      const row = onRim(Math.floor((y * 1000) / CELL), rows)
       const isOnBed = column >= 0 && column < width && row >= 0 && row < rows
       if (!isOnBed) {
         pixels[index] = BENCH * light
