@@ -12,7 +12,7 @@ import type { GreyPicture } from './scan-frame'
 /** Bytes that are in work at a time. */
 const PIECE = 4 << 20
 /** Bytes of drawn shapes that may wait for the collector. */
-const MOST_WASTE = 32 << 20
+const MOST_WASTE = 16 << 20
 
 /** Colour pixels become grey ones beside them; their transparency goes to a file of its own. */
 export function rawToGrey(raw: string, alphaFile: string): string {

@@ -2,6 +2,9 @@ import { arcEndpointToCenter, arcOfCommand, calculateArcLength, type CenterArc }
 import { CurveSegmentSettings, type CurveSegmentOptions } from './curve-settings'
 import type { PathSink, PathWalk } from './commands'
 
+/** Several times as fast as `Math.hypot`, which also minds numbers that no drawing holds. */
+const distance = (dx: number, dy: number): number => Math.sqrt(dx * dx + dy * dy)
+
 /** Cuts curves into straight pieces. Points are appended to the caller's list, the start point is not. */
 class CurvePointsGenerator {
   readonly points: number[] = []
@@ -44,7 +47,7 @@ class CurvePointsGenerator {
       return settings.countByTolerance(0.75 * Math.max(first, second))
     }
     // The curve is no longer than its control polygon: most curves need no exact length.
-    const polygon = Math.hypot(ax - x0, ay - y0) + Math.hypot(bx - ax, by - ay) + Math.hypot(x1 - bx, y1 - by)
+    const polygon = distance(ax - x0, ay - y0) + distance(bx - ax, by - ay) + distance(x1 - bx, y1 - by)
     if (polygon <= settings.maxLength * settings.minSegments) return settings.countSegments(polygon)
     return settings.countSegments(cubicLength(x0, y0, ax, ay, bx, by, x1, y1))
   }
@@ -177,7 +180,7 @@ function cubicLength(
     const u = 1 - t
     const dx = u * u * (ax - x0) + 2 * u * t * (bx - ax) + t * t * (x1 - bx)
     const dy = u * u * (ay - y0) + 2 * u * t * (by - ay) + t * t * (y1 - by)
-    length += 3 * GAUSS_W[i] * Math.hypot(dx, dy)
+    length += 3 * GAUSS_W[i] * distance(dx, dy)
   }
   return length
 }
