@@ -22,6 +22,12 @@ async function connect() {
   await tap('Done')
 }
 
+/** While its page reads the machine, it holds back all taps; what it has read shows then. */
+async function openDetails(machine: RegExp) {
+  await tap(machine)
+  await text('Hotspot password')
+}
+
 async function pick(setting: string, option: string) {
   await tap(setting)
   await pickOption(app.page.getByRole('dialog', { name: setting }), option)
@@ -31,7 +37,7 @@ async function pick(setting: string, option: string) {
 test('a machine is renamed and set up on its page, remembers it, and is removed', async () => {
   const { page } = app
   await connect()
-  await tap(/Simulated TK2 Connected/)
+  await openDetails(/Simulated TK2 Connected/)
   await text('TK2-SIM-0001')
   await text(app.machines[0].address)
   await tap('Machine name')
@@ -49,7 +55,7 @@ test('a machine is renamed and set up on its page, remembers it, and is removed'
   await pick('Positioning', 'Light spot')
 
   await page.reload()
-  await tap(/Workshop engrav Connected/)
+  await openDetails(/Workshop engrav Connected/)
   await tap('Working parameters')
   await button('Flame sensitivity High').waitFor()
   await button('Positioning Light spot').waitFor()
@@ -62,7 +68,7 @@ test('a machine is renamed and set up on its page, remembers it, and is removed'
   await page.waitForURL(/main\/home/)
   await text('Not connected')
   await power(true)
-  await tap(/Workshop engrav Connected/)
+  await openDetails(/Workshop engrav Connected/)
   await tap('Remove this machine')
   await tap('Remove')
   await text('Quorvel TK2')
