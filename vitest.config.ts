@@ -3,12 +3,16 @@ import { defineConfig } from 'vitest/config'
 import { aliases } from './scripts/aliases.ts'
 import { iconSprite } from './scripts/icon-sprite.ts'
 
+// Newer Node has a `localStorage` of its own, which would take the place of the page's.
+const withoutStorage = '--no-experimental-webstorage'
+
 export default defineConfig({
   plugins: [vue(), iconSprite()],
   resolve: { alias: aliases },
   test: {
     name: 'unit',
     include: ['{src,host,machines,scripts}/**/*.test.ts'],
+    execArgv: process.allowedNodeEnvironmentFlags.has(withoutStorage) ? [withoutStorage] : [],
     // What is waited for may take its time on a busy computer.
     testTimeout: 60_000,
     hookTimeout: 60_000,

@@ -16,7 +16,8 @@ export class Jobs {
     try {
       return await work(controller.signal)
     } catch (error) {
-      throw controller.signal.reason instanceof Replaced ? controller.signal.reason : error
+      // Some versions of Node report the connection that the cancelling has broken, not the cancelling.
+      throw controller.signal.aborted ? controller.signal.reason : error
     } finally {
       if (this.running.get(name) === controller) this.running.delete(name)
     }
