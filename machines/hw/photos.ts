@@ -14,6 +14,8 @@ const UNDER = { x: 300, y: 148 }
 /** Field of the camera at the head, and the way from the laser spot to its middle (mm). */
 const VIEW = { x: 0, y: 0, width: 140, height: 100 }
 const CLOSE_UP_OFFSET = { x: 125, y: 20 }
+/** Farther from the laser spot than this nothing is hidden by the head (mm). */
+const HEAD_SIZE = 70
 /** Heights over the slats between which the infrared lights are known (mm). */
 const REACH = { low: -60, high: 40 }
 /** Light that comes in by an open lid, as a share of the brightest. */
@@ -47,7 +49,9 @@ export class HwPhotos {
     // The light falls askew: where it meets the surface hangs on its height.
     let height = machine.top
     for (let i = 0; i < 5; i++) height = machine.heightAt({ x: this.overview.spotAt(height).x, y })
-    return this.take(this.overview, { x: 0, y: 0 }, machine.infrared.bed ? { height, y } : undefined)
+    const { position } = machine
+    const isHidden = Math.hypot(position.x - this.overview.spotAt(height).x, position.y - y) < HEAD_SIZE
+    return this.take(this.overview, { x: 0, y: 0 }, machine.infrared.bed && !isHidden ? { height, y } : undefined)
   }
 
   takeCloseUp(): Promise<Buffer> {

@@ -3,6 +3,7 @@ import { messageServices, passChecks } from '@lathmere/framework'
 import type { HwMachine } from '../../../machines/hw/hw-machine'
 import { startHwDevice } from '../../../machines/hw/hw-device'
 import { keepValues } from '../hw2-series/kept-settings'
+import { measureQuickly } from '../hw2-series/measuring'
 import { createTestPage, type TestPage } from '../test-page'
 import { model } from '.'
 
@@ -51,6 +52,50 @@ test('without its safety key the head stays where it is, and a job is over', asy
   await expect.poll(restReason).toBe('device.process.rest_cover')
   device.fail('AIRPUMP.ELEMENT_ABNORMAL.CUR_LOW', false)
   await expect.poll(() => machine.alarms.list[0].msg).toBe('device.hw3.error.qx31_2_2')
+})
+
+test('a machine that keeps its settings and its key to itself is connected all the same', async () => {
+  const { machine, device } = await connect(undefined, (older) => {
+    delete older.settings.smokeFanSpeed
+    older.storeJob(() => ({ read: () => null }), 'a job')
+  })
+  expect(machine.info).toMatchObject({ status: 'BEFORE_START', isLidOpen: false, hasKey: true })
+
+  const line = await app.lineTo(device.address)
+  const { apisOf } = line
+  const answersLate = ['hasKey', 'parts']
+  line.apisOf = (rows) => {
+    const calls = apisOf(rows)
+    for (const name of answersLate) if (calls[name]) calls[name] = () => new Promise(() => undefined)
+    return calls
+  }
+  device.moveLid(true)
+  await expect.poll(() => machine.info.isLidOpen).toBe(true)
+  await app.attach(machine, line)
+  expect(machine.info).toMatchObject({ status: 'BEFORE_START', isLidOpen: true, hasKey: true })
+  await machine.driver!.stop()
+  expect(device.state).toBe('idle')
+})
+
+test('the head is out of the picture before the camera over the bed measures', async () => {
+  const { machine, device, driver } = await connect()
+  await driver.driveHead({ x: 310, y: 150 })
+  device.timeFactor = 10
+  const places: unknown[] = []
+  vi.spyOn(driver, 'spotPhoto').mockImplementation(async () => {
+    places.push(device.position)
+    return new Blob()
+  })
+  machine.host.kit.measurement = async () => '{"z":8}'
+  expect(await measureQuickly(machine, { mode: 'LASER_PLANE' })).toEqual({ value: 8 })
+  device.turnKey(false)
+  await expect.poll(() => machine.info.hasKey).toBe(false)
+  device.moveHead(50, 50)
+  await measureQuickly(machine, { mode: 'LASER_PLANE' })
+  expect(places).toEqual([
+    { x: 0, y: 0 },
+    { x: 50, y: 50 },
+  ])
 })
 
 test.each([

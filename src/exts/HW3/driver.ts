@@ -1,4 +1,4 @@
-import type { Job, Link, Run, Transfer } from '@lathmere/framework'
+import { learnFacts, type Job, type Link, type Run, type Transfer } from '@lathmere/framework'
 import { pick } from 'es-toolkit'
 import type { Hw3, Hw3Driver } from './info'
 import { freeLid, lockLid } from './lid-lock'
@@ -24,7 +24,7 @@ export function connect(machine: Hw3, link: Link): Hw3Driver {
       await common.switchMode(mode)
       session.isReserved = mode === 'P_WORK_BUSY'
     },
-    driveHome: async () => machine.info.hasKey && common.driveHome(),
+    driveHome: async () => machine.info.hasKey !== false && common.driveHome(),
     lockLid: (isLocked) => lockLid(session, isLocked),
     // It passes none on to its accessories.
     firmware: pick(common.firmware ?? {}, ['updateFirmwareHandshake', 'updateFirmware']),
@@ -32,8 +32,9 @@ export function connect(machine: Hw3, link: Link): Hw3Driver {
 }
 
 async function readState({ machine, calls, common }: Hw3Session): Promise<void> {
-  const [hasKey] = await Promise.all([calls.hasKey(), common.readState?.()])
-  machine.update({ hasKey, ...(!canBoost(machine) && { isXAxisAccelBoost: false }) })
+  const askForKey = async () => ({ hasKey: await calls.hasKey() })
+  await Promise.all([learnFacts(machine, askForKey()), common.readState?.()])
+  if (!canBoost(machine)) machine.update({ isXAxisAccelBoost: false })
 }
 
 async function greet(session: Hw3Session): Promise<void> {

@@ -36,10 +36,10 @@ function lengthAt(machine: Hw2, mode: string, height: number, unlikely?: string)
 /** Daylight misleads the camera of the shorter of the newer machines. */
 const isDazzled = ({ info }: Hw2) => info.hasProbe && info.isLidOpen && subTypeOf(info.snCode) === '001'
 
-/** Measures by the camera over the bed, in its middle. */
+/** Measures by the camera over the bed, in its middle, where the head must not stand. */
 export async function measureQuickly(machine: Hw2, { mode }: Pick<Page, 'mode'>): Promise<Measured> {
   await passChecks(machine, ready)
-  await machine.driver!.driveHome()
+  if (machine.info.hasKey !== false) await machine.driver!.driveHead({ x: 0, y: 0 })
   const { z, y } = await readSpot(machine, 'bed')
   const value = lengthAt(machine, mode, z, isDazzled(machine) ? 'device.hw3.measure_failure_reason' : undefined)
   return { value, axis: mode === MODE.LASER_CYLINDER && y !== undefined ? CYLINDER_VIEW.width - y : undefined }

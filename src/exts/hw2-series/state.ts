@@ -1,5 +1,5 @@
 import { PROCESSING_EVENT } from '@lathmere/common'
-import { WORK_MODES, type Report, type Status } from '@lathmere/framework'
+import { learnFacts, WORK_MODES, type Report, type Status } from '@lathmere/framework'
 import { keptSettings } from './kept-settings'
 import type { Hw2Session } from './session'
 
@@ -35,20 +35,20 @@ const splitReport = (alarm: Report): Report[] =>
     ? alarm.info.split(':').map((info) => ({ ...alarm, info, key: [alarm.module, alarm.type, info].join('.') }))
     : [alarm]
 
-/** Asks the machine what it does, for its settings and parts, and which alarms are on. */
+/** Asks the machine what it does, which alarms are on, and for its settings and parts: those it may keep to itself. */
 export async function readState(session: Hw2Session): Promise<void> {
   const { machine, calls, speech } = session
   const before = session.reportedStates
-  const [{ mode, subMode, alarms }, settings, parts] = await Promise.all([
+  const [{ mode, subMode, alarms }] = await Promise.all([
     calls.runningStatus(),
-    calls.getConfigs({ data: { kv: [...SETTINGS, ...speech.ownSettings] } }),
-    calls.parts(),
+    learnFacts(machine, calls.getConfigs({ data: { kv: [...SETTINGS, ...speech.ownSettings] } })),
+    learnFacts(machine, calls.parts()),
   ])
   const status = STATES[mode] ?? WORK_MODES[subMode]
   session.wasFree = isFreeMode(mode)
   const { snCode, version } = machine.info
   const packages = [{ contentId: machine.model.firmwareContentId ?? '', contentVersion: version }]
-  const known = { ...settings, ...parts, ...keptSettings(snCode), packages }
+  const known = { ...keptSettings(snCode), packages }
   machine.update({ ...known, ...(status && before === session.reportedStates && { status }) })
   for (const { key } of alarms.filter(({ level }) => level === 'fatal').flatMap(splitReport))
     machine.alarms.report(key, speech.faults)
