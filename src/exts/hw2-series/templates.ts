@@ -67,8 +67,9 @@ export const curveAround = ({ name, color, air, own, endMark, ownEnd }: CurveAbo
     '',
     `# ${name} HEAD`,
     'G0 F9600',
-    ...own,
+    // A piece that turns before the head is up may hit it.
     ...HOME,
+    ...own,
     '',
     ...ENABLE,
     '',
