@@ -21,7 +21,7 @@ const TRIALS = [
 
 export const MODES: readonly ModeOption[] = [
   ...COMMON_MODES,
-  HONEYCOMB,
+  { ...HONEYCOMB, icon: 'honeycomb-panel-unselected' },
   // Batches are filled on pads only.
   ...TRIALS.map((option) => ({
     ...option,

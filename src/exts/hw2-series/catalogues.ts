@@ -31,7 +31,7 @@ export const COMMON_MODES: readonly ModeOption[] = [
   modeOption(MODE.LASER_CYLINDER, 'laser_cylindrical', 'laser-cylinder'),
   // One build stands open without its slats, the other on its floor.
   { ...modeOption(MODE.FREE_PLANE, 'open_plane', 'plane'), isFor: builtAs('004') },
-  { ...modeOption(MODE.FREE_PLANE, 'floor_plane', 'plane'), isFor: builtAs('001') },
+  { ...modeOption(MODE.FREE_PLANE, 'floor_plane', 'baseplate2-flat'), isFor: builtAs('001') },
   {
     ...closedMode(MODE.LASER_CONVEYOR_FEEDER, 'laser_conveyor_feeder', 'conveyor-feeder'),
     isFor: builtAs('004'),
