@@ -4,7 +4,7 @@ import { defineConfig } from 'vite'
 import manifest from './package.json' with { type: 'json' }
 import { aliases } from './scripts/aliases.ts'
 
-// The programs that run on Node, each with the files that its worker threads start from.
+// The programs that run on Node; the host starts those of the kit by itself.
 const programs = {
   host: 'host/main.ts',
   'kit-worker': 'host/kit/worker.ts',

@@ -4,13 +4,13 @@ import { join, resolve } from 'node:path'
 import { monitorEventLoopDelay } from 'node:perf_hooks'
 import { setTimeout as wait } from 'node:timers/promises'
 import sharp from 'sharp'
-import { KitThreads } from '../host/kit/threads'
+import { KitProcesses } from '../host/kit/processes'
 import { replayProgram } from '../machines/motion/replay'
 import { TK_FAMILY } from '../machines/tk/family'
-import { growth, measure, medianTime, MEGABYTE } from './runner'
+import { mostKitMemory, measure, medianTime, kitMemory } from './runner'
 
 const folder = mkdtempSync(join(tmpdir(), 'lathmere-bench-'))
-const threads = new KitThreads(resolve(process.env.LATHMERE_DIST ?? 'dist', 'node/kit-worker.js'))
+const processes = new KitProcesses(resolve(process.env.LATHMERE_DIST ?? 'dist', 'node/kit-worker.js'))
 
 let state = 1
 function random(): number {
@@ -48,7 +48,7 @@ function job(name: string, elements: object, tool?: { routine: string; toolType?
   const manifestName = `${name}.json`
   writeFileSync(join(folder, manifestName), JSON.stringify({ head: '', tail: '', params, elements: [elements].flat() }))
   const request = { inputDir: folder, outputFile: join(folder, `${name}.txt`), manifestName, ...tool }
-  return () => threads.run('generateGcode', request)
+  return () => processes.run('generateGcode', request)
 }
 
 /** Seconds that a simulated machine takes for a program. */
@@ -74,14 +74,14 @@ try {
     Array.from({ length: 13 }, (_, j) => ({ x: 10 + 10 * i, y: 10 + 10 * j, z: hill(10 * i, 10 * j) })),
   )
   const surface = { measureJson: JSON.stringify(measured), divX: 60, divY: 60, tension: 0.3 }
-  writeFileSync(join(folder, 'surface.txt'), await threads.run('surfaceGrid', surface))
+  writeFileSync(join(folder, 'surface.txt'), await processes.run('surfaceGrid', surface))
   await photo('bent.png', 1000, (x, y) => ((x + y) >> 3) + random() * 5)
   const bent = picture('bent.png', 1000, 'grayscale')
 
   const greyPhoto = job('photo', picture('photo.png', 2000, 'grayscale'))
   const delay = monitorEventLoopDelay({ resolution: 5 })
   delay.enable()
-  await measure('2000 x 2000 photo to G-code: growth of memory', 'MB', 300, () => growth(greyPhoto))
+  await measure('2000 x 2000 photo to G-code: memory', 'MB', 300, () => mostKitMemory(greyPhoto))
   await measure('2000 x 2000 photo to G-code', 'ms', 2000, () => medianTime(greyPhoto, 3, 1))
   await measure('2000 x 2000 dithered photo to G-code', 'ms', 2000, () =>
     medianTime(job('dots', picture('dots.png', 2000, 'Floyd')), 3, 1),
@@ -100,13 +100,13 @@ try {
   )
   delay.disable()
   await measure('longest pause of the host meanwhile', 'ms', 50, () => delay.max / 1e6)
-  await measure('8000 x 8000 picture to G-code: growth of memory', 'MB', 300, () =>
-    growth(job('large', picture('large.png', 8000, 'grayscale'))),
+  await measure('8000 x 8000 picture to G-code: memory', 'MB', 300, () =>
+    mostKitMemory(job('large', picture('large.png', 8000, 'grayscale'))),
   )
   const layers = 256
   const slices = { picture: join(folder, 'bent.png'), folder, id: 'layer', count: layers }
   await measure('1000 x 1000 pixels into 256 layers', 'ms', 5000, () =>
-    medianTime(() => threads.run('slicePicture', slices), 3, 1),
+    medianTime(() => processes.run('slicePicture', slices), 3, 1),
   )
   const relief = job(
     'relief',
@@ -118,8 +118,8 @@ try {
     })),
   )
   let reliefTime = 0
-  await measure('program of those layers: growth of memory', 'MB', 300, () =>
-    growth(async () => {
+  await measure('program of those layers: memory', 'MB', 300, () =>
+    mostKitMemory(async () => {
       const started = performance.now()
       await relief()
       reliefTime = (performance.now() - started) / 1000
@@ -136,8 +136,8 @@ try {
       },
     ]),
   )
-  await measure('8000 x 8000 picture of filled shapes: growth of memory', 'MB', 300, () =>
-    growth(() => threads.run('svgListToPng', join(folder, 'shapes.json'), folder)),
+  await measure('8000 x 8000 picture of filled shapes: memory', 'MB', 300, () =>
+    mostKitMemory(() => processes.run('svgListToPng', join(folder, 'shapes.json'), folder)),
   )
   await measure('ending a running job', 'ms', 100, async () => {
     const times: number[] = []
@@ -145,29 +145,28 @@ try {
       const running = greyPhoto().catch(() => 0)
       await wait(150)
       const started = performance.now()
-      await threads.cancel('generateGcode')
+      await processes.cancel('generateGcode')
       await running
       times.push(performance.now() - started)
     }
     return times.sort((a, b) => a - b)[2]
   })
-  await greyPhoto()
+  // A new process takes more with each of its first jobs, until its code is compiled.
+  for (let i = 0; i < 5; i++) await greyPhoto()
   await measure('ten jobs in a row: memory kept', 'MB', 30, async () => {
-    globalThis.gc!()
-    const before = process.memoryUsage.rss()
+    const before = kitMemory()
     for (let i = 0; i < 10; i++) await greyPhoto()
-    globalThis.gc!()
-    return (process.memoryUsage.rss() - before) / MEGABYTE
+    return kitMemory() - before
   })
   for (const name of ['photo', 'letters', 'pieces', 'bent'])
     await measure(`estimated time against a machine's clock: ${name}`, '%', 5, async () => {
       const program = join(folder, `${name}.txt`)
-      return Math.abs((await threads.run('estimateTime', program)) / machineTime(program) - 1) * 100
+      return Math.abs((await processes.run('estimateTime', program)) / machineTime(program) - 1) * 100
     })
   await measure('time of a 55 MB program estimated', 'ms', 1000, () =>
-    medianTime(() => threads.run('estimateTime', join(folder, 'photo.txt')), 3, 1),
+    medianTime(() => processes.run('estimateTime', join(folder, 'photo.txt')), 3, 1),
   )
 } finally {
-  await threads.close()
+  await processes.close()
   rmSync(folder, { recursive: true, force: true })
 }

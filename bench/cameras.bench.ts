@@ -2,13 +2,13 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import sharp from 'sharp'
-import { KitThreads } from '../host/kit/threads'
+import { KitProcesses } from '../host/kit/processes'
 import { BedCamera } from '../machines/cameras/bed-camera'
 import { Marks } from '../machines/motion/marks'
 import { measure, medianTime } from './runner'
 
 const folder = mkdtempSync(join(tmpdir(), 'lathmere-bench-'))
-const threads = new KitThreads(resolve(process.env.LATHMERE_DIST ?? 'dist', 'node/kit-worker.js'))
+const processes = new KitProcesses(resolve(process.env.LATHMERE_DIST ?? 'dist', 'node/kit-worker.js'))
 
 /** Tags at odd angles on a bed. */
 async function pieces(name: string, width: number, height: number) {
@@ -32,7 +32,7 @@ try {
   writeFileSync(join(folder, 'bed.jpg'), await camera.photo(new Marks()))
   await measure('photo of the bed, JPEG to corrected PNG', 'ms', 1000, () =>
     medianTime(() =>
-      threads.run('correctBedPhoto', {
+      processes.run('correctBedPhoto', {
         photo: join(folder, 'bed.jpg'),
         target: join(folder, 'bed.png'),
         grid: camera.gridFile(),
@@ -45,18 +45,18 @@ try {
   const target = join(folder, 'full.jpeg')
   const rows = Array.from({ length: 3 }, () => Array(4).fill(closeUp))
   await measure('12 close-ups stitched', 'ms', 3000, () =>
-    medianTime(() => threads.run('stitchPictures', { rows, target, steps: [80, 70], ratio: 0.5 }), 3, 1),
+    medianTime(() => processes.run('stitchPictures', { rows, target, steps: [80, 70], ratio: 0.5 }), 3, 1),
   )
   const img_path = await pieces('many.jpg', 4000, 3000)
   await measure('like pieces in 12 million pixels', 'ms', 2500, () =>
     medianTime(
       () =>
-        threads.run('findPieces', 'GetPoints', { img_path, refer_box: [40, 90, 300, 250], refer_point: [170, 170] }),
+        processes.run('findPieces', 'GetPoints', { img_path, refer_box: [40, 90, 300, 250], refer_point: [170, 170] }),
       3,
       1,
     ),
   )
 } finally {
-  await threads.close()
+  await processes.close()
   rmSync(folder, { recursive: true, force: true })
 }

@@ -2,13 +2,13 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import sharp from 'sharp'
-import { KitThreads } from '../host/kit/threads'
+import { KitProcesses } from '../host/kit/processes'
 import { printWord } from '../machines/motion/ink-head'
 import { replayProgram } from '../machines/motion/replay'
-import { growth, measure, medianTime } from './runner'
+import { mostKitMemory, measure, medianTime } from './runner'
 
 const folder = mkdtempSync(join(tmpdir(), 'lathmere-bench-'))
-const threads = new KitThreads(resolve(process.env.LATHMERE_DIST ?? 'dist', 'node/kit-worker.js'))
+const processes = new KitProcesses(resolve(process.env.LATHMERE_DIST ?? 'dist', 'node/kit-worker.js'))
 
 try {
   const size = 250
@@ -43,11 +43,11 @@ try {
   writeFileSync(join(folder, job.manifestName), JSON.stringify({ head: '', tail: '', elements: [page] }))
   const outputFile = join(folder, 'print_gcode.txt')
   async function print() {
-    await threads.run('writePrintData', { ...job, outputDir: folder })
-    await threads.run('generateGcode', { ...job, outputFile, routine: 'inkJetGCodeSync' })
+    await processes.run('writePrintData', { ...job, outputDir: folder })
+    await processes.run('generateGcode', { ...job, outputFile, routine: 'inkJetGCodeSync' })
   }
 
-  await measure('250 x 250 mm in colour to print data: growth of memory', 'MB', 300, () => growth(print))
+  await measure('250 x 250 mm in colour to print data: memory', 'MB', 300, () => mostKitMemory(print))
   await measure('250 x 250 mm in colour to print data and program', 'ms', 10_000, () => medianTime(print, 3, 0))
   await measure("estimated time against a machine's clock: ink", '%', 5, async () => {
     const { seconds } = replayProgram(readFileSync(outputFile, 'utf8'), {
@@ -55,9 +55,9 @@ try {
       files: (name) => readFileSync(join(folder, name)),
       area: { width: 300, height: 300 },
     })
-    return Math.abs((await threads.run('estimateTime', outputFile)) / seconds - 1) * 100
+    return Math.abs((await processes.run('estimateTime', outputFile)) / seconds - 1) * 100
   })
 } finally {
-  await threads.close()
+  await processes.close()
   rmSync(folder, { recursive: true, force: true })
 }

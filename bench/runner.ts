@@ -1,3 +1,5 @@
+import { readFileSync } from 'node:fs'
+
 /** Runs a measure and prints its line: name, value, unit, target and whether the value keeps it. */
 export async function measure(name: string, unit: string, target: number, run: () => number | Promise<number>) {
   const value = await run()
@@ -23,17 +25,29 @@ export async function medianTime(run: () => unknown, runs = 5, warmUps = 2) {
   return times.sort((a, b) => a - b)[Math.floor(runs / 2)]
 }
 
-export const MEGABYTE = 1024 ** 2
-const atStart = process.memoryUsage.rss()
+/** Megabytes that the kit's processes take: all that this program has started. What they share counts once. */
+export function kitMemory(): number {
+  const { pid } = process
+  const started = readFileSync(`/proc/${pid}/task/${pid}/children`, 'utf8').split(' ').filter(Boolean)
+  return started.map(processMemory).reduce((total, each) => total + each, 0)
+}
 
-/** The most memory that the whole process takes beyond what it began with, in megabytes. */
-export async function growth(run: () => Promise<unknown>) {
-  globalThis.gc!()
+function processMemory(pid: string): number {
+  try {
+    return Number(/^Pss:\s*(\d+)/m.exec(readFileSync(`/proc/${pid}/smaps_rollup`, 'utf8'))?.[1] ?? 0) / 1024
+  } catch {
+    // It has ended meanwhile.
+    return 0
+  }
+}
+
+/** The most memory that the kit takes meanwhile, in megabytes. */
+export async function mostKitMemory(run: () => Promise<unknown>): Promise<number> {
   let most = 0
   const watch = setInterval(() => {
-    most = Math.max(most, process.memoryUsage.rss())
-  }, 5)
+    most = Math.max(most, kitMemory())
+  }, 10)
   await run()
   clearInterval(watch)
-  return (Math.max(most, process.memoryUsage.rss()) - atStart) / MEGABYTE
+  return Math.max(most, kitMemory())
 }

@@ -12,7 +12,7 @@ import { stitchPictures } from './stitch-pictures'
 import { drawCylinder, fitCylinder } from './surface/cylinders'
 import { surfaceGrid } from './surface/surfaces'
 
-/** Tasks of the kit's threads. All paths are absolute. */
+/** Tasks of the kit's processes. All paths are absolute. */
 export const tasks = {
   calibrateCamera,
   checkTabs,

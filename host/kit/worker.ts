@@ -1,4 +1,3 @@
-import { parentPort } from 'node:worker_threads'
 import { freeMemory } from './free-memory'
 import { JobError } from './manifest'
 import { tasks, type KitTasks } from './tasks'
@@ -10,7 +9,7 @@ export interface TaskReply {
   isJobError?: boolean
 }
 
-parentPort!.on('message', async ({ name, args }: { name: keyof KitTasks; args: unknown[] }) => {
+process.on('message', async ({ name, args }: { name: keyof KitTasks; args: unknown[] }) => {
   const reply: TaskReply = {}
   try {
     reply.result = await (tasks[name] as (...args: unknown[]) => unknown)(...args)
@@ -18,6 +17,10 @@ parentPort!.on('message', async ({ name, args }: { name: keyof KitTasks; args: u
     reply.error = error instanceof Error ? error.message : String(error)
     reply.isJobError = error instanceof JobError
   }
-  parentPort!.postMessage(reply)
+  // Without a host nobody waits for the answer.
+  process.send!(reply, undefined, undefined, () => undefined)
   freeMemory()
 })
+
+// The host was killed.
+process.on('disconnect', () => process.exit())

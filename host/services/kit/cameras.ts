@@ -6,11 +6,11 @@ import type { BedPhotoRequest } from '../../kit/cameras/correct'
 import { planned, type Kit } from './kit'
 
 /** Photos of a machine's bed. */
-export function cameraMethods({ threads, paths }: Kit) {
+export function cameraMethods({ processes, paths }: Kit) {
   async function correct(target: string, request: Omit<BedPhotoRequest, 'target'>): Promise<string> {
     const photo = paths.read(request.photo)
     const file = paths.write(target)
-    await replaceWith(file, (target) => threads.run('correctBedPhoto', { ...request, photo, target }))
+    await replaceWith(file, (target) => processes.run('correctBedPhoto', { ...request, photo, target }))
     return paths.page(file)
   }
 
@@ -49,25 +49,25 @@ export function cameraMethods({ threads, paths }: Kit) {
       const file = paths.write(pathBeside(photo, 'calibrated'))
       let points = ''
       await replaceWith(file, async (target) => {
-        points = await threads.run('calibrateCamera', source, target, grid)
+        points = await processes.run('calibrateCamera', source, target, grid)
       })
       return { newFilePath: paths.page(file), points }
     },
     async measurement(photo, gridFile, spotFile, isCloseUp) {
       const files = { photo: paths.read(photo), spots: readText(spotFile), grid: readText(gridFile) }
-      const measured = await threads.run('measureSpot', { ...files, isCloseUp })
+      const measured = await processes.run('measureSpot', { ...files, isCloseUp })
       if (!measured) throw new Error('no infrared spot is seen')
       return JSON.stringify(measured)
     },
     async measurement_qx402(photo, spotFile) {
-      const measured = await threads.run('measureSpot', { photo: paths.read(photo), spots: readText(spotFile) })
+      const measured = await processes.run('measureSpot', { photo: paths.read(photo), spots: readText(spotFile) })
       return measured ? JSON.stringify({ measure_z: measured.z }) : 'NON'
     },
 
     FullImageSync: ({ string_image_path, string_save_path, step_arr, ratio }) =>
       planned(() => {
         const [across, down] = step_arr.split(',').map(Number)
-        return threads.run('stitchPictures', {
+        return processes.run('stitchPictures', {
           rows: string_image_path
             .split(';')
             .map((row: string) => row.split(',').map((path) => path && paths.read(path))),

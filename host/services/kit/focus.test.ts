@@ -3,14 +3,14 @@ import { json } from 'node:stream/consumers'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { BedCamera } from '../../../machines/cameras/bed-camera'
 import { measureSpot } from '../../kit/cameras/light-spot'
-import type { KitThreads } from '../../kit/threads'
+import type { KitProcesses } from '../../kit/processes'
 import { createTestContext } from '../test-context'
 import { FocusSearches } from './focus'
 
 const { context, block, remove } = createTestContext()
 const ip = `${block}.2`
-const threads = { run: (_: string, request: any) => measureSpot(request) } as unknown as KitThreads
-const searches = new FocusSearches({ threads, machineAddress: context.machineAddress })
+const processes = { run: (_: string, request: any) => measureSpot(request) } as unknown as KitProcesses
+const searches = new FocusSearches({ processes, machineAddress: context.machineAddress })
 
 /** A head that sees the spot from 15 mm above the right height to 15 mm below it. */
 const camera = new BedCamera({ photo: { width: 640, height: 480 }, view: { x: 0, y: 0, width: 220, height: 220 } })

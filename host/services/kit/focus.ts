@@ -31,7 +31,7 @@ interface Call {
 export class FocusSearches {
   private readonly running = new Map<string, Search>()
 
-  constructor(private readonly kit: Pick<Kit, 'threads' | 'machineAddress'>) {}
+  constructor(private readonly kit: Pick<Kit, 'processes' | 'machineAddress'>) {}
 
   async run(ip: string): Promise<void> {
     if (!isIPv4(ip)) throw new Error('Not the address of a machine')
@@ -68,7 +68,7 @@ export class FocusSearches {
       for (const height of heightsFrom(await this.height(ip, signal))) {
         if (height !== undefined) await this.move(ip, height, signal)
         const photo = await this.send(ip, 'GET', '/download/bin', { query: { binType: '1' }, signal })
-        if (await this.kit.threads.run('measureSpot', { photo, spots })) return signal.throwIfAborted()
+        if (await this.kit.processes.run('measureSpot', { photo, spots })) return signal.throwIfAborted()
       }
       throw new Error('autoFocusFail')
     } catch (error) {

@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import type { KitMethods } from '@/common/kit-calls'
 import type { CreateService } from '../../bridge/service'
-import { KitThreads } from '../../kit/threads'
+import { KitProcesses } from '../../kit/processes'
 import { cameraMethods } from './cameras'
 import { drawingMethods } from './drawings'
 import { FocusSearches } from './focus'
@@ -25,10 +25,10 @@ const WITHOUT_CALLER: (keyof KitMethods)[] = [
 
 /** The algorithm kit: pictures and prepared jobs in, programs, times and toolpaths out. */
 export const createKitService: CreateService = (context) => {
-  const threads = new KitThreads(join(import.meta.dirname, 'kit-worker.js'))
+  const processes = new KitProcesses(join(import.meta.dirname, 'kit-worker.js'))
   const { machineAddress, folders } = context
   const kit: Kit = {
-    threads,
+    processes,
     paths: new KitPaths(context),
     machineAddress,
     temp: folders.temp,
@@ -48,9 +48,9 @@ export const createKitService: CreateService = (context) => {
         address && action !== 'destroyWorker' ? searches.run(address) : searches.end(address),
     } satisfies Partial<KitMethods>,
     async close() {
-      // A machine that no longer answers must not keep the threads open.
+      // A machine that no longer answers must not keep the processes open.
       await searches.end().catch(() => undefined)
-      await threads.close()
+      await processes.close()
     },
   }
 }

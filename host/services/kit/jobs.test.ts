@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeEach, expect, test, vi } from 'vitest'
-import { KitThreads } from '../../kit/threads'
+import { KitProcesses } from '../../kit/processes'
 import { createTestContext } from '../test-context'
 import { jobMethods } from './jobs'
 import type { Kit } from './kit'
@@ -15,22 +15,21 @@ const folder = join(root, 'task')
 /** Writes the first half of what it is asked for; jobs called "slow" never get farther, those called "bad" fail. */
 const WORKER = `
 const { mkdirSync, writeFileSync } = require('node:fs')
-const { parentPort } = require('node:worker_threads')
-parentPort.on('message', ({ args: [{ manifestName, id = manifestName, outputFile, previewFile, outputDir, folder }] }) => {
+process.on('message', ({ args: [{ manifestName, id = manifestName, outputFile, previewFile, outputDir, folder }] }) => {
   for (const file of [outputFile, previewFile]) if (file) writeFileSync(file, id)
   for (const [place, name] of [[outputDir, '0.mbd'], [folder, id + '-1.png']]) if (place) {
     mkdirSync(place, { recursive: true })
     writeFileSync(place + '/' + name, id)
   }
-  if (id !== 'slow') parentPort.postMessage(id === 'bad' ? { error: 'no path', isJobError: true } : {})
+  if (id !== 'slow') process.send(id === 'bad' ? { error: 'no path', isJobError: true } : {})
 })`
 mkdirSync(folder, { recursive: true })
 writeFileSync(join(root, 'worker.cjs'), WORKER)
-const threads = new KitThreads(join(root, 'worker.cjs'))
-const kit = { threads, paths: new KitPaths(context), temp, unfinished: new Unfinished() }
+const processes = new KitProcesses(join(root, 'worker.cjs'))
+const kit = { processes, paths: new KitPaths(context), temp, unfinished: new Unfinished() }
 const { genGCode, genGCodeCancel, inkJetMdb, sliceImage } = jobMethods(kit as unknown as Kit)
 afterAll(async () => {
-  await threads.close()
+  await processes.close()
   remove()
 })
 

@@ -6,10 +6,10 @@ import { planned, type Kit } from './kit'
 import { plainName } from './paths'
 
 /** Prepared jobs in; programs, times and toolpaths out. */
-export function jobMethods({ threads, paths, temp, unfinished }: Kit) {
+export function jobMethods({ processes, paths, temp, unfinished }: Kit) {
   /** "NO" tells the user that the pieces cannot be held. */
   async function checkTabs(folder: string, name: string): Promise<KitAnswer<{ Result: 'OK' | 'NO' }>> {
-    const fits = await threads.run('checkTabs', paths.read(folder), plainName(name))
+    const fits = await processes.run('checkTabs', paths.read(folder), plainName(name))
     return { code: 0, Result: fits ? 'OK' : 'NO' }
   }
 
@@ -25,12 +25,12 @@ export function jobMethods({ threads, paths, temp, unfinished }: Kit) {
         await unfinished.make({
           places: preview ? [output, preview] : [output],
           make: (ending) =>
-            threads.run('generateGcode', {
+            processes.run('generateGcode', {
               ...job,
               outputFile: output + ending,
               previewFile: preview && preview + ending,
             }),
-          stop: (ending) => threads.cancel('generateGcode', ({ outputFile }) => outputFile === output + ending),
+          stop: (ending) => processes.cancel('generateGcode', ({ outputFile }) => outputFile === output + ending),
         })
         return { gcode: paths.page(output) }
       })
@@ -48,8 +48,8 @@ export function jobMethods({ threads, paths, temp, unfinished }: Kit) {
         const job = { inputDir: paths.read(inputDir), manifestName: plainName(manifestName.replace(/^\//, '')) }
         await unfinished.make({
           places: [folder],
-          make: (ending) => threads.run('writePrintData', { ...job, outputDir: paths.write(folder + ending) }),
-          stop: (ending) => threads.cancel('writePrintData', ({ outputDir }) => outputDir === folder + ending),
+          make: (ending) => processes.run('writePrintData', { ...job, outputDir: paths.write(folder + ending) }),
+          stop: (ending) => processes.cancel('writePrintData', ({ outputDir }) => outputDir === folder + ending),
           settle: moveFiles,
         })
       })
@@ -62,26 +62,26 @@ export function jobMethods({ threads, paths, temp, unfinished }: Kit) {
         const request = { picture: paths.read(picture), id: name, count }
         await unfinished.make({
           places: [layers],
-          make: (ending) => threads.run('slicePicture', { ...request, folder: layers + ending }),
-          stop: (ending) => threads.cancel('slicePicture', ({ folder }) => folder === layers + ending),
+          make: (ending) => processes.run('slicePicture', { ...request, folder: layers + ending }),
+          stop: (ending) => processes.cancel('slicePicture', ({ folder }) => folder === layers + ending),
           settle: (part) => moveFiles(part, dirname(layers)),
         })
       }),
 
-    estimatedTime: (path) => planned(async () => ({ time: await threads.run('estimateTime', paths.read(path)) })),
+    estimatedTime: (path) => planned(async () => ({ time: await processes.run('estimateTime', paths.read(path)) })),
 
     async genGcodeToPoints(path) {
       const program = paths.read(path)
       const name = createHash('md5').update(program).digest('hex')
       const prefix = join(temp, 'toolpath', name, 'points-')
-      const fileCount = await threads.run('writePointFiles', program, prefix)
+      const fileCount = await processes.run('writePointFiles', program, prefix)
       return { pointPathPre: paths.page(prefix), fileCount }
     },
 
     checkBreakPointCreate: checkTabs,
     CheckUnbreakSync: ({ inputDir, JsonName }) => checkTabs(inputDir, JsonName),
 
-    svgJsonToPng: (list, folder) => planned(() => threads.run('svgListToPng', paths.read(list), paths.write(folder))),
+    svgJsonToPng: (list, folder) => planned(() => processes.run('svgListToPng', paths.read(list), paths.write(folder))),
   } satisfies Partial<KitMethods>
 }
 

@@ -1,13 +1,13 @@
 import type { KitAnswer } from '@/common/kit-calls'
 import type { HostContext } from '../../bridge/service'
 import { JobError } from '../../kit/manifest'
-import type { KitThreads } from '../../kit/threads'
+import type { KitProcesses } from '../../kit/processes'
 import type { KitPaths } from './paths'
 import type { Unfinished } from './unfinished'
 
 /** Context of all methods of the kit. */
 export interface Kit {
-  threads: KitThreads
+  processes: KitProcesses
   paths: KitPaths
   machineAddress: HostContext['machineAddress']
   /** Folder for files that nobody keeps. */

@@ -11,8 +11,8 @@ import { smartFillMethods } from './smart-fill'
 const { context, remove } = createTestContext()
 afterAll(remove)
 const root = context.folders.root
-const threads = { run: (_: string, ...args: Parameters<typeof findPieces>) => findPieces(...args) }
-const { smartFill } = smartFillMethods({ threads, paths: new KitPaths(context) } as unknown as Kit)
+const processes = { run: (_: string, ...args: Parameters<typeof findPieces>) => findPieces(...args) }
+const { smartFill } = smartFillMethods({ processes, paths: new KitPaths(context) } as unknown as Kit)
 mkdirSync(join(root, 'fill'))
 
 async function ask(scene: string, payload: object, answerFile = join(root, 'fill/result.json')) {

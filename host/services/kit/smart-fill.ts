@@ -14,7 +14,7 @@ interface Input {
 /**
  * Finds like pieces in photos of the bed. Whatever a later question needs stands in the answers, so nothing is kept.
  */
-export function smartFillMethods({ threads, paths }: Kit) {
+export function smartFillMethods({ processes, paths }: Kit) {
   const askedBy = new WeakMap<PiecesRequest, string>()
   const readJson = <Content>(path: string) => JSON.parse(readFileSync(paths.read(path), 'utf8')) as Content
 
@@ -24,7 +24,7 @@ export function smartFillMethods({ threads, paths }: Kit) {
         case 'InitFullInterFuncModelsSync':
           return { code: 0 }
         case 'Destroy':
-          await threads.cancel('findPieces', (_scene, request) => askedBy.get(request) === uniqueId)
+          await processes.cancel('findPieces', (_scene, request) => askedBy.get(request) === uniqueId)
           return { code: 0 }
         case 'FullInterFuncSync':
           return planned(async () => {
@@ -34,7 +34,7 @@ export function smartFillMethods({ threads, paths }: Kit) {
             const request = readJson<PiecesRequest>(input.input_json_path)
             request.img_path = paths.read(request.img_path)
             askedBy.set(request, uniqueId)
-            const answer = await threads.run('findPieces', input.interface_func, request)
+            const answer = await processes.run('findPieces', input.interface_func, request)
             await replaceFile(answerFile, JSON.stringify(answer))
           })
         default:

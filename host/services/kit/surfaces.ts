@@ -2,12 +2,12 @@ import type { KitMethods } from '@/common/kit-calls'
 import { planned, type Kit } from './kit'
 
 /** Measured points in, surfaces and their views out. */
-export function surfaceMethods({ threads, paths }: Kit) {
+export function surfaceMethods({ processes, paths }: Kit) {
   return {
-    GenSurfaceSync: (request) => planned(async () => ({ ResultJson: await threads.run('surfaceGrid', request) })),
+    GenSurfaceSync: (request) => planned(async () => ({ ResultJson: await processes.run('surfaceGrid', request) })),
     GenCylSurfaceSync: ({ measureJson, surfJson, cylJson }) =>
       planned(() =>
-        threads.run('fitCylinder', {
+        processes.run('fitCylinder', {
           measureJson: paths.read(measureJson),
           surfJson: paths.write(surfJson),
           cylJson: paths.write(cylJson),
@@ -15,7 +15,7 @@ export function surfaceMethods({ threads, paths }: Kit) {
       ),
     GenerateUnfoldedViewSync: ({ dst_cyl_file, top_view_file, unfolded_view_file, border_box_file }) =>
       planned(() =>
-        threads.run('drawCylinder', {
+        processes.run('drawCylinder', {
           dst_cyl_file: paths.read(dst_cyl_file),
           top_view_file: paths.write(top_view_file),
           unfolded_view_file: paths.write(unfolded_view_file),
