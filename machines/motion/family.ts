@@ -17,6 +17,8 @@ export interface Family {
   /** Place of the axes' zero on the bed (mm); the way home leads there. */
   origin?: { x: number; y: number }
   focus?: Focus
+  /** Called with every height to which a program sends the head (mm). */
+  onHeight?(height: number): void
   /** A place on X, Y or Z is told by how far it lies from zero, on whichever side. */
   hasTwoSides?: boolean
   /** "G91" holds for its own line only. */

@@ -383,6 +383,7 @@ export class Interpreter {
       places[axis] = this.target(axis, target, from[axis], axes.zeros[axis])
       if (axis !== 'U') way = Math.max(way, Math.abs(places[axis] - from[axis]))
     }
+    if (targets.Z !== undefined) this.family.onHeight?.(places.Z / 1000)
     const { along, at } = this.piece ?? this.turned
     const surface = Math.round(at(places.U)) - Math.round(at(from.U))
     let toX = this.targetX(x)

@@ -37,6 +37,13 @@ export function vrPanel(machine: VrMachine, troubles: Controls): MachinePanel {
     troubles: {
       moved: { label: 'Machine moved', press: () => machine.push() },
       flame: { label: 'Flame seen', press: () => machine.seeFlame() },
+      'height-told': {
+        label: 'Tells its height',
+        get: () => machine.tellsHeight,
+        set: (isTold) => {
+          machine.tellsHeight = isTold
+        },
+      },
       ...troubles,
     },
   }

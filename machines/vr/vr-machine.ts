@@ -59,6 +59,8 @@ export class VrMachine extends ReportingMachine<VrModel> {
   private isHeated = false
   /** Height of what lies under the head (mm). */
   thickness = 0
+  /** Whether it says where its head is. */
+  tellsHeight = true
 
   constructor(options: VrMachineOptions) {
     super(options.model, VR_MODELS[options.model], options)
@@ -265,11 +267,20 @@ export class VrMachine extends ReportingMachine<VrModel> {
     if (this.storedJob && this.state === 'idle') this.state = 'ready'
   }
 
+  /** Rules for a beam that is sharp at these heights of the head. */
+  protected focusAt(sharpAt: Focus['sharpAt']): Focus {
+    let isBlurred = false
+    const complain = () => {
+      if (!isBlurred) this.complaints.push('burns out of focus')
+      isBlurred = true
+    }
+    return { sharpAt, depth: 4, blur: { from: BLUR, complain } }
+  }
+
   protected override get family(): Family {
     const { family } = this.model
     const { G22, M110, G100 } = family.words
     let isCold = this.settings.enablePreheat && !this.isHeated
-    let isBlurred = false
     // What is round, or lies beside the machine, is brought into focus by eye.
     let sharpAt = this.settings.workingMode === 'NORMAL' ? SHARP.bed : undefined
     const words: Family['words'] = {
@@ -289,15 +300,7 @@ export class VrMachine extends ReportingMachine<VrModel> {
         G100(...line)
       },
     }
-    const complain = () => {
-      if (!isBlurred) this.complaints.push('burns out of focus')
-      isBlurred = true
-    }
-    const focus: Focus = {
-      sharpAt: () => (sharpAt === undefined ? this.height.place : sharpAt + this.thickness),
-      depth: 4,
-      blur: { from: BLUR, complain },
-    }
+    const focus = this.focusAt(() => (sharpAt === undefined ? this.height.place : sharpAt + this.thickness))
     return { ...family, focus, words: { ...family.words, ...words } }
   }
 }

@@ -21,6 +21,7 @@ export function createVr1HttpApi(machine: VrMachine) {
   }
 
   function moveHead({ body: { action, z, Z = z, F = 300, autoHome, switch: source } }: Call) {
+    if (!machine.tellsHeight && ['has_homed', 'coord'].includes(action)) return false
     if (action === 'has_homed') return { state: machine.isHomed }
     if (action === 'coord') return { value: machine.height.place }
     if (action === 'light_source') {

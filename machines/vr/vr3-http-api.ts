@@ -192,7 +192,7 @@ export function createVr3HttpApi(
     },
     'GET /laser-head/focus/parameter': {
       query: { action: ['coord'] },
-      answer: () => ({ value: Number(machine.height.place.toFixed(3)) }),
+      answer: () => machine.tellsHeight && { value: Number(machine.height.place.toFixed(3)) },
     },
 
     'PUT /camera/exposure': {

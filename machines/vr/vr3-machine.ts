@@ -1,5 +1,6 @@
 import type { Point } from '@/geometry/points'
 import type { Activity } from '../machine'
+import type { Family } from '../motion/family'
 import type { Interpreter } from '../motion/interpreter'
 import { FileProgram } from '../motion/program'
 import type { Vr3ModelName } from './models'
@@ -50,6 +51,8 @@ export class Vr3Machine extends VrMachine {
   private readonly usedSources = new Set<LightSource>()
   /** Puts back the job that a power cut has ended. */
   private restoreJob: (() => void) | null = null
+  /** How much higher the head stands than its program knows: it was moved while the power was off (mm). */
+  private unseenWay = 0
 
   constructor(options: Vr3MachineOptions) {
     super(options)
@@ -83,8 +86,7 @@ export class Vr3Machine extends VrMachine {
 
   /** A job as its sender describes it; without that it is a bare program. */
   takeJob(program: string, taskId = '', description: Description | null = null) {
-    this.wake()
-    if (!this.storeJob(() => new FileProgram(program), taskId)) return false
+    if (this.isAsleep || !this.storeJob(() => new FileProgram(program), taskId)) return false
     this.forgetLostJob()
     this.description = description
     this.settings.needPreheat = !!description?.light && description.light !== 'blue'
@@ -92,8 +94,7 @@ export class Vr3Machine extends VrMachine {
   }
 
   override takeFrame(frame: Frame, isKept: boolean) {
-    this.wake()
-    return super.takeFrame(frame, isKept)
+    return !this.isAsleep && super.takeFrame(frame, isKept)
   }
 
   get isAsleep() {
@@ -258,7 +259,12 @@ export class Vr3Machine extends VrMachine {
 
   /** The power fails and comes back. */
   cutPower() {
-    if (this.activity === 'job') this.restoreJob = this.shelve()
+    const putBack = this.activity === 'job' && this.shelve()
+    if (putBack)
+      this.restoreJob = () => {
+        putBack()
+        this.unseenWay = this.height.place - this.places.Z / 1000
+      }
     this.restart(() => {})
   }
 
@@ -278,9 +284,12 @@ export class Vr3Machine extends VrMachine {
     return program
   }
 
-  protected override get family() {
-    const { attachment, misses, settings } = this
-    return readVr3Program({
+  protected override get family(): Family {
+    const { attachment, misses, settings, height, thickness, model } = this
+    /** Distance from the focus at which the program begins (mm). */
+    const offFocus = height.place - (model.head.rest + thickness)
+    let place = height.place
+    const rules = readVr3Program({
       attachment,
       beltScale: Number(settings.ConveyorURate),
       beltAngle: Number(settings.ConveyorAngleCompensate),
@@ -291,6 +300,21 @@ export class Vr3Machine extends VrMachine {
       },
       onSource: (source) => this.usedSources.add(source),
     })
+    return {
+      ...rules,
+      // A program that moves the head follows the surface, or another source of light.
+      focus: this.focusAt(() => place - offFocus - this.unseenWay),
+      onHeight: (height) => {
+        if (height < 0 && place >= 0) this.complaints.push(`drives the head ${-height} mm below the bed`)
+        place = height
+      },
+    }
+  }
+
+  protected override settle() {
+    super.settle()
+    this.height.place += this.unseenWay
+    this.unseenWay = 0
   }
 
   protected override finish(activity: Activity, program: Interpreter) {
@@ -303,7 +327,7 @@ export class Vr3Machine extends VrMachine {
     const light = usedSources.size > 1 ? 'mixed' : [...usedSources][0]
     if (description && light && description.light !== light)
       this.complaints.push(`was described as ${description.light}, but burns with ${light}`)
-    const risen = axes.places.Z / 1000 - this.height.place
+    const risen = axes.places.Z / 1000 + this.unseenWay - this.height.place
     if (Math.abs(risen) > 0.001) this.complaints.push(`leaves the head ${risen} mm from where it was`)
   }
 }

@@ -16,14 +16,14 @@ const searches = new FocusSearches({ processes, machineAddress: context.machineA
 const camera = new BedCamera({ photo: { width: 640, height: 480 }, view: { x: 0, y: 0, width: 220, height: 220 } })
 const machine = { z: 0, surface: 0, isStuck: false, light: 90, moves: [] as unknown[] }
 const server = createServer(async (request, response) => {
-  const { pathname, searchParams } = new URL(request.url!, 'http://machine')
+  const { pathname } = new URL(request.url!, 'http://machine')
   const body: any = Number(request.headers['content-length']) ? await json(request) : {}
   const way = machine.surface - machine.z
   if (pathname === '/download/file') return response.end(JSON.stringify(camera.spots(-15, 15)))
   if (pathname === '/download/bin') return response.end(await camera.spotPhoto(Math.abs(way) <= 15 ? way : undefined))
   if (pathname === '/laser-head/focus/control') {
-    machine.moves.push(body.z ?? searchParams.get('action'))
-    if (!machine.isStuck) machine.z = body.z ?? machine.z
+    machine.moves.push(body.z)
+    if (!machine.isStuck) machine.z = body.z
   }
   if (body.type === 'fill_light') machine.light = body.param.value
   response.end(JSON.stringify({ code: 0, data: { value: machine.z, fillLightBrightness: machine.light } }))
@@ -47,20 +47,19 @@ test.each([
   expect(machine).toMatchObject({ moves, light: 90 })
 })
 
-test('a search without a spot fails; one that is ended stops the head, and so does a newer one', async () => {
+test('a search without a spot fails; one that is ended moves the head no more, and a newer one takes its place', async () => {
   place(140, 400)
   await expect(searches.run(ip)).rejects.toThrow('autoFocusFail')
-  expect(machine.moves.at(-1)).toBe('stop')
 
   place(20, 60, true)
   const ended = expect(searches.run(ip)).rejects.toThrow('cancelled')
   await expect.poll(() => machine.moves).toEqual([30])
   await searches.end(ip)
   await ended
-  expect(machine).toMatchObject({ moves: [30, 'stop'], light: 90 })
+  expect(machine).toMatchObject({ moves: [30], light: 90 })
 
   const older = expect(searches.run(ip)).rejects.toThrow('cancelled')
-  await expect.poll(() => machine.moves).toHaveLength(3)
+  await expect.poll(() => machine.moves).toHaveLength(2)
   machine.isStuck = false
   await searches.run(ip)
   await older

@@ -48,13 +48,16 @@ export class FocusSearches {
     }
   }
 
-  /** Ends the search on this machine, or all. Fails when a head could not be told to stop. */
+  /**
+   * Ends the search on this machine, or all. The head still goes where it was sent last: whoever ends the search knows
+   * whether it may be stopped, or is on its way home.
+   */
   async end(ip?: string): Promise<void> {
     const ended = [...this.running].filter(([each]) => !ip || each === ip)
     await Promise.all(
-      ended.map(async ([each, { stop, done }]) => {
+      ended.map(async ([, { stop, done }]) => {
         stop.abort(new Error('cancelled'))
-        await Promise.all([this.stopHead(each), done.catch(() => undefined)])
+        await done.catch(() => undefined)
       }),
     )
   }
@@ -71,9 +74,6 @@ export class FocusSearches {
         if (await this.kit.processes.run('measureSpot', { photo, spots })) return signal.throwIfAborted()
       }
       throw new Error('autoFocusFail')
-    } catch (error) {
-      if (!signal.aborted) await this.stopHead(ip).catch(() => undefined)
-      throw error
     } finally {
       await this.setLights(ip, { exposure: 0, light, led: 'on' })
     }
@@ -92,11 +92,6 @@ export class FocusSearches {
   private async height(ip: string, signal: AbortSignal): Promise<number> {
     const reply = await this.send(ip, 'GET', '/laser-head/focus/parameter', { query: { action: 'coord' }, signal })
     return Number(dataOf(reply)?.value ?? 0)
-  }
-
-  private async stopHead(ip: string): Promise<void> {
-    const call = { query: { action: 'stop' }, limit: LONGEST_SETTING }
-    dataOf(await this.send(ip, 'POST', '/laser-head/focus/control', call))
   }
 
   private async fillLight(ip: string, signal: AbortSignal): Promise<unknown> {

@@ -14,10 +14,11 @@ export const intact = (fault: Fault, applies: (mode?: string) => boolean = () =>
   explain: ({ alarms }) => alarms.raise(alarmFor(fault)),
 })
 
-export const resting: readonly Check[] = [
+export const resting: readonly Check<Vr3>[] = [
   {
     name: 'focusing',
-    refuses: ({ info }) => info.status === PROCESSING_EVENT.AUTOFOCUS,
+    // Until it has found the surface, the machine itself calls that no focusing.
+    refuses: ({ info }) => !!info.isMeasuring || info.status === PROCESSING_EVENT.AUTOFOCUS,
     explain: tellWork('device.qx402.focusing_tip'),
   },
   {

@@ -4,7 +4,7 @@ import { beltMultiple } from './conveyor'
 import { firmwareCalls } from './firmware'
 import { traceFrame, tracedJob } from './framing'
 import { greet } from './greeting'
-import { endLeftSearch, moveHead, pointAt, startSearch } from './head-moves'
+import { endLeftSearch, moveHead, pointAt, startSearch, untilHome } from './head-moves'
 import { ERRANDS, type Vr3, type Vr3Driver } from './info'
 import { setFillLight } from './lights'
 import { photographBed, photographSpot } from './photos'
@@ -13,6 +13,7 @@ import { sendPackedJob, sendProgram } from './sending'
 import { openSession } from './session'
 import { readState } from './state'
 import { stopWork } from './stopping'
+import { switchMode } from './waking'
 
 const SETTING_TEXTS: Readonly<Record<string, ((value: number) => string) | undefined>> = {
   ConveyorURate: (rate) => String(beltMultiple(rate)),
@@ -47,12 +48,13 @@ export function connect(machine: Vr3, link: Link): Vr3Driver {
       [ERRANDS.CALIBRATION]: (kv) => calls.setConfigs({ data: { kv } }),
     },
 
-    switchMode: (mode) => calls.switchMode({ data: { mode } }),
+    switchMode: (mode) => switchMode(session, mode),
     startSearch: () => startSearch(session),
     height: () => calls.height(),
     moveHead: (move) => moveHead(session, move),
     stopHead: () => calls.stopHead(),
     unlessStopped: (task) => head.unlessStopped(task),
+    untilHome: () => untilHome(session),
     pointAt: (place) => pointAt(session, place),
     photo: (request) => photographBed(session, request),
     spotPhoto: () => photographSpot(session),

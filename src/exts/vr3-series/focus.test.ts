@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { messageServices } from '@lathmere/framework'
+import { messageServices, passChecks } from '@lathmere/framework'
 import { measureSpot } from '../../../host/kit/cameras/light-spot'
 import { FocusSearches } from '../../../host/services/kit/focus'
 import { startVr3Device } from '../../../machines/vr/vr3-device'
@@ -60,6 +60,8 @@ test('the machine measures the material and focuses on it, and on a thickness th
   // Its camera sees all of it nearer than it is, and the machine knows by how much.
   device.shiftCamera(0.7)
   await expect.poll(() => machine.info.globalOffsetZ).toBe(0.7)
+  device.fallAsleep()
+  await expect.poll(() => machine.info.status).toBe('SLEEP')
   expect(await measureThickness(machine)).toBe(12)
   expect(device.height.place).toEqual(expect.closeTo(20, 1))
   expect(device.lights).toEqual({ fill: 200, exposure: 0, hasInfrared: true })
@@ -94,4 +96,40 @@ test('a focus that fails or is stopped leaves a machine that can work', async ()
   expect(device.status.mode).toBe('P_IDLE')
   expect(machine.info.status).toBe('IDLE')
   expect(machine.info.isMeasuring).toBe(false)
+})
+
+/** The surface lies so high that the head looks for it for a while. */
+async function search() {
+  const connected = await connect(1)
+  connected.device.thickness = 60
+  const measuring = measureThickness(connected.machine)
+  await expect.poll(() => connected.device.height.isMoving, { timeout: 10_000 }).toBe(true)
+  return { ...connected, measuring }
+}
+
+test('while the head looks for the surface nothing else begins, until the user ends that', async () => {
+  const { machine, told, device, measuring } = await search()
+  await expect(passChecks(machine, model.checks.send)).rejects.toThrow('refused by focusing')
+  expect(await measureThickness(machine)).toBe(undefined)
+  expect(machine.info.isMeasuring).toBe(true)
+  await machine.driver!.stop()
+  expect(await measuring).toBe(undefined)
+  expect(device.height.isMoving).toBe(false)
+  expect(device.status.mode).toBe('P_IDLE')
+  expect(told).not.toContain('device.qx402.focusing_fail')
+})
+
+test('a search for the surface makes way for homing, here and at the machine', async () => {
+  const { machine, told, device, measuring } = await search()
+  const homing = findHome(machine)
+  expect(await measuring).toBe(undefined)
+  await homing
+  expect(told).toContain('device.qx402.reset_success')
+  expect(device.height.place).toBe(8)
+
+  const again = measureThickness(machine)
+  await expect.poll(() => device.height.isMoving, { timeout: 10_000 }).toBe(true)
+  const isHome = device.home()
+  expect(await again).toBe(undefined)
+  expect(await isHome).toBe(true)
 })

@@ -1,4 +1,4 @@
-import { PROCESSING_EVENT, sleep, toFixedNumber } from '@lathmere/common'
+import { sleep, toFixedNumber } from '@lathmere/common'
 import {
   busy,
   changeSetting,
@@ -10,11 +10,13 @@ import {
   passChecks,
   Refused,
   takeBedPhoto,
+  type Link,
 } from '@lathmere/framework'
 import { intact, resting } from './checks'
 import { enclosureClosed } from './enclosure'
-import { HeadStopped, REST, thicknessAt } from './head'
+import { BY_USER, HeadStopped, REST, thicknessAt } from './head'
 import { ERRANDS, type Vr3, type Vr3Info } from './info'
+import { isHeadBusy } from './state'
 
 /** Upper limit of the head's height (mm). */
 const HIGHEST = 158
@@ -24,8 +26,8 @@ export const THICKEST = 145
 /** Feeds of the head (mm/min). */
 export const SLOW = 300
 const FAST = 5000
-/** Milliseconds in which a machine wakes up. */
-const WAKING = 300
+/** Milliseconds in which a head that was stopped stands still. */
+const STOPPING = 300
 
 /** The checks before the head moves. */
 export const READY = [connected, busy, ...resting, intact('height')]
@@ -36,8 +38,8 @@ const releaseHead = ({ driver, host }: Vr3) =>
 
 const addressOf = ({ connectIdentity, ip }: Vr3Info) => connectIdentity || ip
 
-/** Ends the search of the host, which looks for the surface. */
-export const endSearch = ({ host, info }: Vr3) =>
+/** Ends the search of the host, which looks for the surface. The head goes on to where it was sent last. */
+export const endHostSearch = ({ host, info }: Vr3) =>
   host.kit.qx402CoincideMeasure({ urlIp: addressOf(info), action: 'destroyWorker' })
 
 /** A machine that is lost meanwhile waits for its head until somebody ends that. */
@@ -101,46 +103,60 @@ function explainFailure(machine: Vr3): void {
   host.show({ key: 'device.qx402.focusing_fail', type: 'warning', options: { duration: 5000 }, link })
 }
 
+/** Brings the head into focus on what lies there, and answers its height. */
+async function focusOnSurface(machine: Vr3, signal: AbortSignal): Promise<number> {
+  const { host, driver, info } = machine
+  await driver!.startSearch()
+  signal.throwIfAborted()
+  await host.kit.qx402CoincideMeasure({ urlIp: addressOf(info) })
+  const z = toFixedNumber((await measureSpot(machine)) + (await driver!.height()), 3)
+  // A wrong measurement must not drive the head into the material.
+  if (!(z >= 0 && z < HIGHEST)) throw new Error(`no height for the head: ${z}`)
+  signal.throwIfAborted()
+  await driver!.moveHead({ z, F: SLOW })
+  return z
+}
+
+/** Leaves a machine at rest whose search has failed, or was ended. */
+async function leaveSearch(machine: Vr3, error: unknown): Promise<void> {
+  const { host, driver } = machine
+  const noteFailure = (failure: unknown) => host.log.warn('the search was not ended', failure)
+  endHostSearch(machine).catch(noteFailure)
+  if (error instanceof HeadStopped && error.isHoming) {
+    driver?.untilHome().then(() => releaseHead(machine), noteFailure)
+    return
+  }
+  // Its last move may still be on the way.
+  await driver?.stopHead().catch(noteFailure)
+  await releaseHead(machine)
+}
+
+async function explainEnd(machine: Vr3, link: Link, error: unknown): Promise<void> {
+  const reason = error instanceof HeadStopped ? error.reason : ''
+  if (reason === BY_USER) return
+  if (reason === 'Gap') machine.update({ lidDialog: 'opened' })
+  else if (await isLost(machine, link)) machine.host.showToast('device.measure.measure_fail_disconnect', 'error')
+  else explainFailure(machine)
+}
+
 async function findSurface(machine: Vr3): Promise<number | undefined> {
-  const { host, driver, info, link } = machine
-  const wasAsleep = info.status === PROCESSING_EVENT.SLEEP
+  const { host, driver, link } = machine
   const hide = host.show({ key: 'device.common.Automatic_measurement', options: { duration: 0 } })
   machine.update({ isMeasuring: true })
+  let z: number
   try {
-    // The search can be stopped as soon as it begins.
-    await driver!
-      .unlessStopped(async () => {
-        await driver!.startSearch()
-        if (wasAsleep) await sleep(WAKING)
-        await host.kit.qx402CoincideMeasure({ urlIp: addressOf(info) })
-      })
-      .catch((error) => {
-        endSearch(machine).catch(() => undefined)
-        // Its last move may still be on the way.
-        if (error instanceof HeadStopped)
-          driver!.stopHead().catch((failure) => host.log.warn('the head was not stopped', failure))
-        throw error
-      })
-    const z = toFixedNumber((await measureSpot(machine)) + (await driver!.height()), 3)
-    // A wrong measurement must not drive the head into the material.
-    if (!(z >= 0 && z < HIGHEST)) throw new Error(`no height for the head: ${z}`)
-    await driver!.moveHead({ z, F: SLOW })
-    tellSuccess(machine, 'device.measure_guide.auto_measurement_success')
-    return thicknessAt(z)
+    z = await driver!.unlessStopped((signal) => focusOnSurface(machine, signal))
   } catch (error) {
     host.log.warn('the material was not measured', error)
-    await releaseHead(machine)
-    const reason = error instanceof HeadStopped ? error.reason : ''
-    if (reason === 'Gap') machine.update({ lidDialog: 'opened' })
-    else if (reason !== 'Button') {
-      if (await isLost(machine, link!)) host.showToast('device.measure.measure_fail_disconnect', 'error')
-      else explainFailure(machine)
-    }
+    await leaveSearch(machine, error)
+    await explainEnd(machine, link!, error)
     return undefined
   } finally {
     machine.update({ isMeasuring: false })
     hide()
   }
+  tellSuccess(machine, 'device.measure_guide.auto_measurement_success')
+  return thicknessAt(z)
 }
 
 /** Has the machine look for the surface of the material, and focus on it. Answers how thick the material is. */
@@ -172,6 +188,10 @@ export async function findHome(machine: Vr3): Promise<void> {
   if (answer !== 'yes' || !machine.driver) return
   machine.update({ isHoming: true })
   try {
+    if (machine.info.isMeasuring || isHeadBusy(machine.info.status)) {
+      await machine.driver.stop()
+      await sleep(STOPPING)
+    }
     await machine.driver.moveHead({ z: REST, F: SLOW, isHoming: true })
     if (Math.round(machine.info.z ?? 0) !== REST) throw new Error(`the head is at ${machine.info.z}`)
     host.showToast('device.qx402.reset_success')

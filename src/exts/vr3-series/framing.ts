@@ -2,6 +2,7 @@ import { PROCESSING_MODE } from '@lathmere/common'
 import { isFraming, type Job, type Program } from '@lathmere/framework'
 import { usesAttachment } from './config'
 import type { Vr3Session } from './session'
+import { wakeUp } from './waking'
 
 /** A belt is traced in a way of its own; what turns or is fed is traced once. */
 const aboutFrame = (mode: string) => ({
@@ -22,6 +23,7 @@ export async function traceFrame(session: Vr3Session, { name }: Program, job: Jo
     await calls.replaceFrame()
   } else {
     await stopFrame(session)
+    await wakeUp(session)
     await calls.storeFrame({ data })
     await calls.frame({ data: aboutFrame(job.mode) })
   }

@@ -1,9 +1,11 @@
 import { sleep } from '@lathmere/common'
 import { fieldsOf, type Report } from '@lathmere/framework'
-import { endSearch } from './focus'
+import { watch } from 'vue'
+import { endHostSearch } from './focus'
 import type { HeadMove } from './info'
 import { prepareForSpot } from './lights'
 import type { Vr3Session } from './session'
+import { switchMode } from './waking'
 
 /** Reports by which the head tells that it has arrived. */
 const FOCUSED = 'STATUS_CONTROLLER.FOCUS_FINISHED'
@@ -22,16 +24,30 @@ export async function moveHead({ calls, head }: Vr3Session, { z, F, isHoming, ne
   else await head.unlessStopped(() => head.untilReported(FOCUSED, FOCUS_LIMIT, send({ z })))
 }
 
+export const untilHome = ({ head }: Vr3Session): Promise<unknown> =>
+  head.untilReported(HOMED, HOMING_LIMIT, async () => undefined)
+
 /** Gets the machine ready to look for the surface of the material. */
-export async function startSearch({ machine, calls }: Vr3Session): Promise<void> {
+export async function startSearch(session: Vr3Session): Promise<void> {
+  const { machine, calls } = session
   // An enclosed machine would look for the surface by itself, too.
   if (machine.info.lidSensors) await calls.setConfigs({ data: { kv: { halfAutoFocus: false } } })
-  await calls.switchMode({ data: { mode: 'P_AUTOFOCUS' } })
+  await switchMode(session, 'P_AUTOFOCUS')
+}
+
+/** Ends the search for the surface that this page has begun, and waits until it is over. */
+export async function endSearch({ machine, head }: Vr3Session): Promise<void> {
+  const isOver = new Promise((resolve) => {
+    watch(() => machine.info.isMeasuring, resolve, { once: true })
+  })
+  head.endTasks()
+  await isOver
 }
 
 /** Ends a search for the surface that a page has left the machine with. */
 export async function endLeftSearch(session: Vr3Session): Promise<void> {
-  await endSearch(session.machine)
+  await endHostSearch(session.machine)
+  await session.calls.stopHead()
   await session.calls.switchMode({ data: { mode: 'P_IDLE' } })
   await prepareForSpot(session, false)
 }

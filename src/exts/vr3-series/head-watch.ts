@@ -1,13 +1,15 @@
 import { orAborted, withTimeout } from '@lathmere/common'
 import type { Report } from '@lathmere/framework'
 import { nameOf } from './alarms'
-import { HeadStopped } from './head'
+import { BY_USER, HeadStopped } from './head'
 
-const STOPPED: readonly string[] = ['STATUS_CONTROLLER.FOCUS_STOPED', 'STATUS_CONTROLLER.AXIS_HOME_STARTED']
+const HOMING = 'STATUS_CONTROLLER.AXIS_HOME_STARTED'
+const STOPPED: readonly string[] = ['STATUS_CONTROLLER.FOCUS_STOPED', HOMING]
 
 /** Ends tasks of the head by what the machine reports of it. */
 export class HeadWatch {
   private readonly listeners = new Set<(report: Report) => void>()
+  private readonly tasks = new Set<AbortController>()
 
   constructor(private readonly closed: AbortSignal) {}
 
@@ -15,16 +17,27 @@ export class HeadWatch {
     for (const listen of [...this.listeners]) listen(report)
   }
 
-  /** Fails when somebody stops the head at the machine before the task is over. */
-  unlessStopped<T>(task: () => Promise<T>): Promise<T> {
-    let stop!: (reason: HeadStopped) => void
-    const stopped = new Promise<never>((_, reject) => {
-      stop = reject
-    })
-    return this.whileListening(
-      (report) => STOPPED.includes(nameOf(report)) && stop(new HeadStopped(String(report.info))),
-      () => Promise.race([task(), stopped]),
-    )
+  /** Fails when somebody stops the head before the task is over, and tells the task by its signal. */
+  async unlessStopped<T>(task: (signal: AbortSignal) => Promise<T>): Promise<T> {
+    const ending = new AbortController()
+    const { signal } = ending
+    this.tasks.add(ending)
+    try {
+      return await this.whileListening(
+        (report) => {
+          const name = nameOf(report)
+          if (STOPPED.includes(name)) ending.abort(new HeadStopped(String(report.info), name === HOMING))
+        },
+        () => orAborted(task(signal), signal),
+      )
+    } finally {
+      this.tasks.delete(ending)
+    }
+  }
+
+  /** Ends the tasks for a user who doesn't want them any more. */
+  endTasks(): void {
+    for (const task of [...this.tasks]) task.abort(new HeadStopped(BY_USER))
   }
 
   /** Listens before it sends: a quick head is there by the time of the answer. What isn't wanted is passed over. */

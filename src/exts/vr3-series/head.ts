@@ -2,9 +2,16 @@ import { toFixedNumber } from '@lathmere/common'
 import { showThickness } from '../vr/thickness'
 import type { Vr3 } from './info'
 
-/** Somebody has ended a focus at the machine: "Button" by its key, "Gap" by its lid. */
+/** Reason of a head that its user has stopped, at the machine or here. */
+export const BY_USER = 'Button'
+
+/** Somebody has ended a focus: by a button, or with the reason "Gap" by the machine's lid. */
 export class HeadStopped extends Error {
-  constructor(readonly reason: string) {
+  constructor(
+    readonly reason: string,
+    /** The head looks for its reference position now: a word to it would end that, too. */
+    readonly isHoming = false,
+  ) {
     super(`the head was stopped: ${reason}`)
   }
 }

@@ -68,8 +68,10 @@ export interface Vr3Driver extends VrDriver {
   height(): Promise<number>
   moveHead(move: HeadMove): Promise<unknown>
   stopHead(): Promise<unknown>
-  /** Fails with `HeadStopped` when somebody stops the head at the machine before the task is over. */
-  unlessStopped<T>(task: () => Promise<T>): Promise<T>
+  /** Fails with `HeadStopped` when somebody stops the head before the task is over, and tells the task by its signal. */
+  unlessStopped<T>(task: (signal: AbortSignal) => Promise<T>): Promise<T>
+  /** Ends when the head has found its reference position. */
+  untilHome(): Promise<unknown>
   /** Photographs the whole bed. */
   photo(request: Request): Promise<Blob>
   /** Photographs the infrared spot in the dark, by which the material can be measured. */

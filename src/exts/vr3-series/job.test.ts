@@ -180,6 +180,21 @@ test('a frame follows what is selected; a job takes its place, and only one that
   expect(told).toEqual([])
 })
 
+test('a machine that has fallen asleep is woken for a frame, and for a job', async () => {
+  const page = design()
+  const { machine, device } = await connect({ timeFactor: 1 }, page)
+  device.fallAsleep()
+  await until(machine, 'SLEEP')
+  await traceFrame(machine, page, frameSettings(machine), forever)
+  await until(machine, 'FRAME_WORKING')
+  await machine.driver!.stop()
+  await until(machine, 'IDLE')
+  device.fallAsleep()
+  await until(machine, 'SLEEP')
+  await burn(machine, page)
+  await until(machine, 'BEFORE_START')
+})
+
 test('a machine that is met at work tells what it does and what is broken; a flame is an alarm', async () => {
   const { machine, device } = await connect({ timeFactor: 0.1 })
   const sent = await burn(machine, design())

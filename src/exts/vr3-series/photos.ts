@@ -1,12 +1,7 @@
-import { PROCESSING_EVENT } from '@lathmere/common'
 import type { Request } from '@lathmere/framework'
 import { prepareForSpot } from './lights'
 import type { Vr3Session } from './session'
-
-/** A machine that sleeps takes no photos. */
-async function wakeUp({ machine, calls }: Vr3Session): Promise<void> {
-  if (machine.info.status === PROCESSING_EVENT.SLEEP) await calls.switchMode({ data: { mode: 'P_IDLE' } })
-}
+import { wakeUp } from './waking'
 
 /** Photographs the whole bed. */
 export async function photographBed(session: Vr3Session, request: Request): Promise<Blob> {

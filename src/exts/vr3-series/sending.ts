@@ -4,11 +4,13 @@ import { JOB_ADDRESS, PROGRAM_ADDRESS } from './http-api'
 import { noteHeight } from './job-height'
 import { packJob } from './package'
 import type { Vr3Session } from './session'
+import { wakeUp } from './waking'
 
 /** Sends a job, which then waits for the machine's button. */
 export async function sendPackedJob(session: Vr3Session, job: Job, run: Run, transfer: Transfer): Promise<void> {
   const { machine, link, calls } = session
   await stopFrame(session)
+  await wakeUp(session)
   const archive = await packJob(machine.host, job, run)
   await storeOutline(session, job)
   await sendJob(link, archive, transfer, JOB_ADDRESS)
@@ -17,7 +19,9 @@ export async function sendPackedJob(session: Vr3Session, job: Job, run: Run, tra
 }
 
 /** Sends a program that is no job's. */
-export async function sendProgram({ machine, link, calls }: Vr3Session, program: string): Promise<void> {
+export async function sendProgram(session: Vr3Session, program: string): Promise<void> {
+  const { machine, link, calls } = session
+  await wakeUp(session)
   noteErrand(machine, PROGRAM)
   const path = 'task/program.txt'
   await machine.host.files.write(path, program)

@@ -27,8 +27,7 @@ export function stateAfter(status: Status, report: Report): Status | undefined {
   if (type !== 'MODE_CHANGE') return OWN_STATES[type] ?? nextState(status, report)
   const mode = typeof info === 'string' ? info : info.mode
   if (mode === 'P_SLEEP') return SLEEP
-  const wasResting = status === SLEEP || isHeadBusy(status)
-  return wasResting && mode === 'P_IDLE' ? IDLE : undefined
+  return status === SLEEP || (isHeadBusy(status) && mode === 'P_IDLE') ? IDLE : undefined
 }
 
 /** Asks the machine what it does, and for its settings and parts. */

@@ -1,3 +1,4 @@
+import { endSearch } from './head-moves'
 import type { Vr3Session } from './session'
 import { isHeadBusy } from './state'
 
@@ -5,8 +6,10 @@ import { isHeadBusy } from './state'
  * Stops whatever the machine does. One request ends frames and jobs; the machine then reports which of them has
  * stopped.
  */
-export async function stopWork({ machine, calls }: Vr3Session): Promise<void> {
-  if (isHeadBusy(machine.info.status)) {
+export async function stopWork(session: Vr3Session): Promise<void> {
+  const { machine, calls } = session
+  if (machine.info.isMeasuring) await endSearch(session)
+  else if (isHeadBusy(machine.info.status)) {
     await calls.stopHead()
     await calls.switchMode({ data: { mode: 'P_IDLE' } })
   } else await calls.stop()

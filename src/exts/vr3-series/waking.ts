@@ -1,0 +1,20 @@
+import { PROCESSING_EVENT, sleep } from '@lathmere/common'
+import type { Vr3Session } from './session'
+
+/** Milliseconds in which a machine wakes up. */
+const WAKING = 300
+
+/** Gets the machine ready for work or for a focus. */
+export async function switchMode({ machine, calls }: Vr3Session, mode: 'P_IDLE' | 'P_AUTOFOCUS'): Promise<void> {
+  const wasAsleep = machine.info.status === PROCESSING_EVENT.SLEEP
+  await calls.switchMode({ data: { mode } })
+  if (wasAsleep) await sleep(WAKING)
+}
+
+/** Wakes a machine that has fallen asleep: it would take neither photos nor frames or jobs. */
+export async function wakeUp(session: Vr3Session): Promise<void> {
+  const { info, host } = session.machine
+  if (info.status !== PROCESSING_EVENT.SLEEP) return
+  // Whatever it is woken for tells whether it is awake.
+  await switchMode(session, 'P_IDLE').catch((error) => host.log.warn('the machine was not woken', error))
+}
