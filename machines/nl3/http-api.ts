@@ -57,7 +57,7 @@ export function createNl3HttpApi(
     const given = Object.entries({ x, y, z, f }).filter(([, value]) => value !== undefined)
     if (!given.every(([, value]) => isNumber(value))) return false
     const { f: feed, ...place } = Object.fromEntries(given.map(([name, value]) => [name, Number(value)]))
-    const arrival = machine.drive(place, feed)
+    const arrival = machine.goTo(place, feed)
     // A request without a time is answered while the head is on its way.
     return waitTime ? arrival : undefined
   }
@@ -115,9 +115,9 @@ export function createNl3HttpApi(
       drivingLock: Number(carriage.isLocked),
     })),
     // Which tool a rotating head holds is told only here.
-    'POST /peripheral/knife_head': part(['get_sync'], () => ({
-      driving: carriage.isRotating ? carriage.head.code : 0,
-    })),
+    'POST /peripheral/knife_head': part(['get_sync'], () =>
+      machine.tellsTool ? { driving: carriage.isRotating ? carriage.head.code : 0 } : new Promise(() => undefined),
+    ),
     'POST /peripheral/airassistV2': part(['dongo_pairing_enter'], () => machine.parts.pump),
     'POST /peripheral/workhead_ZHeight': asked(() => !machine.status.subMode && machine.measure()),
     'POST /peripheral/attitude': asked(() => ({ attitudeState: machine.attitude })),

@@ -187,14 +187,18 @@ it('keeps what a calibration has found of a head; a job that heeds it lies where
   expect(compareLines(markedOn(machine.picture), LINE)).toEqual(exact)
 })
 
-it('drives in steps until a program says otherwise, and finds home only when it is closed', async () => {
+it('drives in steps until a line says otherwise, and finds home only when it is closed', async () => {
   const reports = await start()
   const { machine } = device
   const place = async () => Object.values(await ask('/peripheral/position', { aix: 'all', datatype: 'absolute' }))
   await Promise.all(['G91X10F6000', 'G91Y20F6000', 'G91X10F6000'].map((cmd) => ask(`/cnc/cmd?cmd=${cmd}`)))
   await expect.poll(place).toEqual([20, 20, 0])
-  expect(await ask('/peripheral/laser_head', { action: 'go_to', waitTime: 1, x: 100 })).toEqual({})
-  expect(await place()).toEqual([100, 20, 0])
+  const goTo = (x: number) => ask('/peripheral/laser_head', { action: 'go_to', waitTime: 1, x })
+  await goTo(60)
+  expect(await place()).toEqual([80, 20, 0])
+  await ask('/cnc/cmd?cmd=G90')
+  await goTo(60)
+  expect(await place()).toEqual([60, 20, 0])
 
   reports.length = 0
   machine.setPart('lid', false)

@@ -1,5 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises'
-import { BED_SIZE as BED, PROBE, TOOL_TYPE, type ToolType } from '@/common/nl3-carriage'
+import { isEmptyObject, mapValues, pickBy } from 'es-toolkit'
+import { BED_SIZE as BED, INK_CAP, PROBE, TOOL_TYPE, type ToolType } from '@/common/nl3-carriage'
 import { addPoints, type Point } from '@/geometry/points'
 import type { Activity, Change, MachineModel, MachineOptions } from '../machine'
 import { emptyAxis } from '../motion/empty-axis'
@@ -35,6 +36,8 @@ const INKS = ['#00ffff', '#ff00ff', '#ffff00', '#000000']
 const MEASURE_ERRORS = { tooLow: 4, interrupted: 6, tooHigh: 7 }
 export type Measuring = 'works' | keyof typeof MEASURE_ERRORS
 
+type Place = Point & { z: number }
+
 /** A machine whose carriage holds a laser, an ink-jet head or a turned tool, and beside it a knife or a pen. */
 export class Nl3Machine extends ReportingMachine {
   readonly hotspot: { name: string; password: string }
@@ -65,6 +68,8 @@ export class Nl3Machine extends ReportingMachine {
   hasInkCable = true
   /** Whether it tells of a newer air pump also where older ones are asked for. */
   tellsPump = true
+  /** Whether it answers which tool its rotating head holds. */
+  tellsTool = true
   /** Whether frames are taken directly, or only as jobs of the tool for frames. */
   takesFrames = true
   isCleaning = false
@@ -108,7 +113,7 @@ export class Nl3Machine extends ReportingMachine {
   }
 
   /** What the axes tell, in millimetres: there the red cross points. */
-  get axes(): Point & { z: number } {
+  get axes(): Place {
     const { X, Y, Z } = this.places
     return { x: X / 1000, y: Y / 1000, z: Z / 1000 }
   }
@@ -137,12 +142,30 @@ export class Nl3Machine extends ReportingMachine {
     return true
   }
 
-  /** Drives the head without a job; places that are left out stay. */
-  async drive(place: { x?: number; y?: number; z?: number }, feed = FEED): Promise<boolean> {
-    const { x, y, z } = this.axes
+  /** Drives the head without a job, after the moves before it. Like a program it takes ways after "G91". */
+  goTo(place: Partial<Place>, feed?: number): Promise<boolean> {
+    const arrival = this.moves.then(() => {
+      const from = this.axes
+      const { isRelative } = this.axisState
+      return this.drive(isRelative ? mapValues(place, (way = 0, axis) => from[axis] + way) : place, feed)
+    })
+    this.moves = arrival
+    return arrival
+  }
+
+  /** Places that are left out stay. */
+  private drive({ x, y, z }: Partial<Place>, feed = FEED): Promise<boolean> {
+    const from = this.axes
+    const to = { x: x ?? from.x, y: y ?? from.y, z: z ?? from.z }
+    if (this.isCapped && (to.x !== from.x || to.y !== from.y)) this.complaints.push('leaves its cap sideways')
     const within = (value: number, end: number) => Math.min(Math.max(value, REACH), end - REACH).toFixed(3)
-    const way = `G0 X${within(place.x ?? x, BED.width)} Y${within(place.y ?? y, BED.height)} Z${place.z ?? z} F${feed}\n`
-    return this.travel(way)
+    return this.travel(`G0 X${within(to.x, BED.width)} Y${within(to.y, BED.height)} Z${to.z} F${feed}\n`)
+  }
+
+  /** Whether an ink head rests in its cap. */
+  private get isCapped(): boolean {
+    const { x, y, z } = this.axes
+    return this.carriage.active === 'printer' && x === INK_CAP.x && y === INK_CAP.y && z > 0
   }
 
   /** Looks for its reference position. */
@@ -165,13 +188,9 @@ export class Nl3Machine extends ReportingMachine {
     )
     this.moves = this.moves.then(() => {
       if (words.G === 90 || words.G === 91) this.axisState = { ...this.axisState, isRelative: words.G === 91 }
-      const from = this.axes
-      const place = (['x', 'y', 'z'] as const).flatMap((axis) => {
-        const value = words[axis.toUpperCase()]
-        return value === undefined ? [] : [[axis, this.axisState.isRelative ? from[axis] + value : value]]
-      })
-      return place.length ? this.drive(Object.fromEntries(place), words.F) : undefined
     })
+    const place = pickBy({ x: words.X, y: words.Y, z: words.Z }, (value) => value !== undefined)
+    if (!isEmptyObject(place)) void this.goTo(place, words.F)
   }
 
   /** Lowers its probe where it stands: tenths of a millimetre, or what went wrong. */

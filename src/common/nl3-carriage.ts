@@ -44,6 +44,11 @@ export const HEAD_OFFSETS = {
   touch_to_redCross: { x: -29, y: -24 },
 } as const
 
+/** Place of the axes at which the ink head sinks into its cap, so that its nozzles don't dry (mm). */
+export const INK_CAP = { x: 5, y: 290, z: 20 } as const
+/** Depth of that cap with the machine on its riser (mm). */
+export const RAISED_CAP_DEPTH = 17
+
 export const BED_SIZE = { width: 300, height: 300 } as const
 
 /** Readings of the probe (mm): over the empty bed, and the excess below a head. */

@@ -251,12 +251,12 @@ export const overBed = check({
   },
 })
 
-/** The alarm that flames raise soonest; 0 is none. */
-const HIGH_ALARM = 3
+/** Level at which the alarm is on, however the firmware counts: from 3 for off, or from 0. */
+const ALARM_LEVEL = 1
 
 /** Fails when the machine does not take it over: nobody may believe then that it watches. */
 export async function watchForFlames({ driver, update, host }: Nl3): Promise<void> {
-  const values = { flameLevelHLSelect: HIGH_ALARM }
+  const values = { flameLevelHLSelect: ALARM_LEVEL }
   await driver!.configure(values, 'flameLevelHLSelect')
   update(values)
   host.showToast('app_v2_2.fire_detection_enabled', 'success')
@@ -272,13 +272,11 @@ const calibration: Check<Nl3> = {
   },
 }
 
-/** Arrival of a head that the user has just moved: on a cylinder, frames and jobs begin where it stands. */
+/** Refuses while the head is on its way: on a cylinder, frames and jobs begin where it stands. */
 const arrived: Check<Nl3> = {
   name: 'headArrived',
-  async refuses({ driver }) {
-    await driver?.awaitHead()
-    return false
-  },
+  refuses: async ({ driver }) => !(await driver?.awaitHead()),
+  explain: explainBy('device.auto_focus.moving'),
 }
 
 const job: readonly Check<Nl3>[] = [

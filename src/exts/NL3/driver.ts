@@ -3,7 +3,7 @@ import { markBurner } from './camera-marks'
 import { MEASURE_CHECKS } from './checks'
 import { readHeads } from './fitted-heads'
 import { forgetFrame, startFrame } from './framing'
-import { awaitHead, goHome, jog } from './head-moves'
+import { awaitHead, goHome, jog, moveHead } from './head-moves'
 import { headRecords } from './head-records'
 import { findHome, hasLostHome } from './homing'
 import type { Nl3, Nl3Driver } from './info'
@@ -44,7 +44,7 @@ export function connect(machine: Nl3, link: Link): Nl3Driver {
     testInk: (place) => testInk(session, place),
 
     headPlace: calls.headPlace,
-    moveHead: (place) => calls.driveHead({ data: place }),
+    moveHead: (place) => moveHead(session, place),
     jog: (axis, way) => jog(session, axis, way),
     awaitHead: () => awaitHead(session),
     goHome: () => goHome(session),

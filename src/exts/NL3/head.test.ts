@@ -1,9 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { sleep } from '@lathmere/common'
+import { HEAD_CODE, sleep } from '@lathmere/common'
 import { messageServices } from '@lathmere/framework'
 import { startNl3Device } from '../../../machines/nl3/nl3-device'
 import { createTestPage, type TestPage } from '../test-page'
 import { areaOf } from './areas'
+import type { Nl3Driver } from './info'
 import { model } from '.'
 
 // Nobody waits here until the head is down.
@@ -56,6 +57,36 @@ test('the head is driven step by step and home', async () => {
   await expect.poll(() => device.axes).toMatchObject({ x: 15, y: 20 })
   await driver.goHome()
   await expect.poll(() => device.axes).toMatchObject({ x: 0, y: 0 })
+})
+
+test('after an arrow the head drives to places, and not by ways', async () => {
+  const { driver, device } = await connect()
+  await driver.jog('x', 20)
+  await driver.moveHead({ x: 100, y: 50 })
+  expect(device.axes).toEqual({ x: 100, y: 50, z: 0 })
+  await driver.jog('y', 20)
+  await expect.poll(() => device.axes.y).toBe(70)
+  await driver.measureHere()
+  expect(device.axes).toEqual({ x: 100, y: 70, z: 0 })
+})
+
+/** As a print leaves it. */
+const CAP = { x: 5, y: 290, z: 20 }
+
+test.each<[string, (driver: Nl3Driver) => Promise<unknown>, end: object]>([
+  ['for a measurement, and back into it', (driver) => driver.measureAt({ x: 100, y: 100 }), CAP],
+  ['for a mark', (driver) => driver.moveHead({ x: 40, y: 40 }), { x: 40, y: 40, z: 0 }],
+  ['for an arrow', (driver) => driver.jog('x', 20), { x: 25, y: 290, z: 0 }],
+  ['for the way home', (driver) => driver.goHome(), { x: 0, y: 0, z: 0 }],
+])('after a print the ink head leaves its cap upwards %s', async (_, drive, end) => {
+  const { machine, driver, device } = await connect()
+  device.fit({ active: 'printer' })
+  await expect.poll(() => machine.info.active).toBe(HEAD_CODE.PRINTER)
+  await device.goTo({ x: CAP.x, y: CAP.y })
+  await device.goTo({ z: CAP.z })
+  await drive(driver)
+  await expect.poll(() => device.axes).toEqual(end)
+  expect(device.complaints).toEqual([])
 })
 
 test('the ink head sprays at its station or where it stands, but not beside the paper', async () => {

@@ -79,12 +79,12 @@ export const HTTP = {
   headCounts: { url: ABOUT_WORK.url, read: (reply: unknown) => pick(fieldsOf(reply), HEAD_COUNTS) },
   /** State of all parts: fitted, closed, plugged in. */
   parts: {
+    timeout: 6000,
     list: [
       {
         url: '/peripheral/heighten',
         method: 'post',
         params: { action: 'get' },
-        timeout: 6000,
         read(reply: unknown) {
           const { state, door } = fieldsOf(reply)
           return { hasRiser: state === 'on', isRiserClosed: door === 'on' }
@@ -127,7 +127,7 @@ export const HTTP = {
     read: (reply: unknown) => !!Number(fieldsOf(reply).resetinterrupt),
   },
   findHome: { ...askPart('laser_head', 'go_home'), timeout: 0 },
-  /** Takes a place on the axes, in millimetres. */
+  /** Takes a place on the axes, in millimetres; after a line with "G91", a way. */
   driveHead: { ...askPart('laser_head', 'go_to'), data: { action: 'go_to', waitTime: DRIVE_LIMIT }, timeout: 0 },
   /** Takes a line of a program. */
   obey: { url: '/cnc/cmd' },
@@ -136,8 +136,8 @@ export const HTTP = {
     method: 'post',
     data: { aix: 'all', datatype: 'absolute' },
     read(reply: unknown) {
-      const { X, Y } = fieldsOf(reply)
-      return { x: Number(X) || 0, y: Number(Y) || 0 }
+      const { X, Y, Z } = fieldsOf(reply)
+      return { x: Number(X) || 0, y: Number(Y) || 0, z: Number(Z) }
     },
   },
   /** Has the machine report where its head is, from then on. */

@@ -17,6 +17,12 @@ export interface Place {
   readonly y: number
 }
 
+/** Place of the head on its axes: at Z 0 it is up, and free to go anywhere. */
+export interface HeadPlace extends Place {
+  /** NaN when the machine doesn't tell it. */
+  readonly z: number
+}
+
 /** Heads on the carriage, by the codes of the machine. */
 export interface FittedHeads {
   readonly active: number
@@ -94,8 +100,8 @@ export interface Nl3Driver extends Driver {
   testInk(place: TestPlace): Promise<void>
   /** Drives the head some millimetres to the right, or downwards. */
   jog(axis: keyof Place, way: number): Promise<unknown>
-  /** Ends when a head that was driven so has arrived, and its place is known. */
-  awaitHead(): Promise<void>
+  /** Takes over where the head is, once one that was driven so has arrived. False when it goes on moving. */
+  awaitHead(): Promise<boolean>
   /** Drives it to its origin. */
   goHome(): Promise<unknown>
 }

@@ -1,7 +1,9 @@
 import { HEAD_OFFSETS, toFixedNumber } from '@lathmere/common'
 import { Unworkable } from '@lathmere/framework'
-import { probeOf } from './heads'
-import type { Place } from './info'
+import { driveHead, raiseHead } from './head-moves'
+import { HEADS, probeOf } from './heads'
+import type { HeadPlace, Place } from './info'
+import { stationOf } from './job/ink'
 import type { Nl3Session } from './session'
 
 /** Texts for the errors of the probe, by their numbers. */
@@ -14,11 +16,22 @@ const BROKEN_OFF = 6
 /** Least distance that counts (mm): measured roughly, the head may seem to stand in the material. */
 const LEAST = -1
 
-/** Place of the head, or the one from which it had come when it broke off a measurement there. */
-async function placeBeforeMeasuring({ calls, brokenOff }: Nl3Session): Promise<Place> {
-  const place = await calls.headPlace()
-  const isThere = brokenOff && Math.hypot(place.x - brokenOff.at.x, place.y - brokenOff.at.y) < 0.1
-  return isThere ? brokenOff.from : place
+const isOver = (place: Place, other: Place) => Math.hypot(place.x - other.x, place.y - other.y) < 0.1
+
+/** Raises the head, and answers where it was: at last, or before it broke off a measurement there. */
+async function leavePlace(session: Nl3Session): Promise<HeadPlace> {
+  const { brokenOff } = session
+  const place = await raiseHead(session)
+  return brokenOff && isOver(place, brokenOff.at) ? brokenOff.from : place
+}
+
+/** Brings the head back over its place. An ink head that was in its cap sinks into it again: open nozzles dry. */
+async function returnTo(session: Nl3Session, { x, y, z }: HeadPlace): Promise<void> {
+  const { info } = session.machine
+  const { spit_x, spit_y, spit_z } = stationOf(info)
+  await driveHead(session, { x, y })
+  const wasCapped = z !== 0 && HEADS.PRINTER.codes.includes(info.active) && isOver({ x, y }, { x: spit_x, y: spit_y })
+  if (wasCapped) await driveHead(session, { z: spit_z })
 }
 
 /**
@@ -30,12 +43,12 @@ export async function measureHeight(session: Nl3Session, where?: Place): Promise
   if (await calls.attitude()) throw new Unworkable('device.error.err_incline.title')
   const { touch_to_redCross: probe } = HEAD_OFFSETS
   const { reach, offset } = probeOf(machine.info)!
-  const place = await placeBeforeMeasuring(session)
+  const place = await leavePlace(session)
   const { x, y } = where ?? place
   const at = { x: toFixedNumber(x + probe.x, 3), y: toFixedNumber(y + probe.y, 3) }
   let error = 0
   try {
-    await calls.driveHead({ data: at })
+    await driveHead(session, at)
     const reading = await calls.measure()
     error = reading.error
     if (PROBE_ERRORS[error]) throw new Unworkable(PROBE_ERRORS[error])
@@ -46,6 +59,6 @@ export async function measureHeight(session: Nl3Session, where?: Place): Promise
   } finally {
     // A head that has broken off must not drive before somebody has looked.
     session.brokenOff = error === BROKEN_OFF ? { at, from: place } : undefined
-    if (!session.brokenOff) await calls.driveHead({ data: place })
+    if (!session.brokenOff) await returnTo(session, place)
   }
 }

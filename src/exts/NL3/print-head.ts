@@ -1,6 +1,7 @@
 import { BED_SIZE, sleep } from '@lathmere/common'
 import { forgetErrand, noteErrand, Unworkable } from '@lathmere/framework'
 import { INK_INSET } from './areas'
+import { driveHead, raiseHead } from './head-moves'
 import { stationOf } from './job/ink'
 import type { Nl3Session } from './session'
 
@@ -32,22 +33,23 @@ export async function testInk(session: Nl3Session, place: TestPlace): Promise<vo
 }
 
 /** Brings the head to its station; elsewhere it stays where it is, if there is room for the paper. */
-async function placeInkHead({ machine, calls }: Nl3Session, place: TestPlace): Promise<void> {
+async function placeInkHead(session: Nl3Session, place: TestPlace): Promise<void> {
+  const { y: here } = await raiseHead(session)
   if (place === 'station') {
-    const { spit_x: x, spit_y: y } = stationOf(machine.info)
-    await calls.driveHead({ data: { x, y } })
+    const { spit_x: x, spit_y: y } = stationOf(session.machine.info)
+    await driveHead(session, { x, y })
     return
   }
-  const { y: here } = await calls.headPlace()
   const isInside = here >= INK_INSET.up && here <= BED_SIZE.height - INK_INSET.down
   if (!isInside) throw new Unworkable('device.nl2.ink_area_tips')
 }
 
 /** The head rises, and makes room for the hand. */
-export async function endInkTest({ machine, calls }: Nl3Session, place: TestPlace): Promise<void> {
+export async function endInkTest(session: Nl3Session, place: TestPlace): Promise<void> {
+  const { machine, calls } = session
   try {
-    await calls.driveHead({ data: { z: 0 } })
-    if (place === 'station') await calls.driveHead({ data: { y: stationOf(machine.info).spit_y - RETURN } })
+    await driveHead(session, { z: 0 })
+    if (place === 'station') await driveHead(session, { y: stationOf(machine.info).spit_y - RETURN })
   } finally {
     await calls.endInkTest()
   }

@@ -1,7 +1,7 @@
 import { accessoriesOf, type Accessories, type Calls, type Link } from '@lathmere/framework'
 import type { ShownFrame } from './framing'
 import { HTTP } from './http-api'
-import type { FittedHeads, Nl3, Place } from './info'
+import type { FittedHeads, HeadPlace, Nl3, Place } from './info'
 
 /** A connected machine, as all parts of its driver know it. */
 export interface Nl3Session {
@@ -23,7 +23,7 @@ export interface Nl3Session {
   /** Listeners for the points that the user marks with the machine's button; only while he does. */
   marking?: { onPoint(place: Place): void; end(): void }
   /** Place where a head has broken off a measurement, and the one from which it had come. */
-  brokenOff?: { at: Place; from: Place }
+  brokenOff?: { at: Place; from: HeadPlace }
 }
 
 export const openSession = (machine: Nl3, link: Link): Nl3Session => ({

@@ -1,3 +1,4 @@
+import { INK_CAP, RAISED_CAP_DEPTH } from '@lathmere/common'
 import {
   makeProgram,
   manifestOf,
@@ -23,8 +24,8 @@ const INCH = 25.4
 const SPEEDS: Readonly<Record<number, number | undefined>> = { 317.5: 28_800, 635: 14_400, 1270: 7200 }
 
 /** Station where the head is cleaned (mm); on its riser the machine's lies higher. */
-export const STATION = { spit_x: 5, spit_y: 290, spit_z: 20 }
-const RAISED_STATION = { ...STATION, spit_z: 17 }
+export const STATION = { spit_x: INK_CAP.x, spit_y: INK_CAP.y, spit_z: INK_CAP.z }
+const RAISED_STATION = { ...STATION, spit_z: RAISED_CAP_DEPTH }
 
 export const stationOf = ({ hasBaseBoard }: Nl3Info) => (hasBaseBoard === false ? RAISED_STATION : STATION)
 

@@ -1,0 +1,24 @@
+import { sleep } from '@/common/timing'
+
+/** Milliseconds between two readings of a head's place, and after which a head that still moves is given up. */
+const PAUSE = 300
+const LIMIT = 30_000
+/** Distance within which a head stands still (mm): machines round what they tell. */
+const STILL = 0.1
+
+/** Waits until a head that was sent somewhere stands still, and answers its place; nothing when it doesn't. */
+export async function awaitRest<Place extends object>(readPlace: () => Promise<Place>): Promise<Place | undefined> {
+  const end = Date.now() + LIMIT
+  let before = await readPlace()
+  while (Date.now() < end) {
+    await sleep(PAUSE)
+    const place = await readPlace()
+    if (isNear(place, before)) return place
+    before = place
+  }
+  return undefined
+}
+
+/** Axes that a machine doesn't tell don't count. */
+const isNear = (place: object, other: object): boolean =>
+  Object.entries(place).every(([axis, value]) => !(Math.abs(value - other[axis as never]) > STILL))
