@@ -127,6 +127,13 @@ export function nl3Panel(machine: Nl3Machine, troubles: Controls): MachinePanel 
           machine.tellsPump = tells
         },
       },
+      toolTold: {
+        label: 'Answers which tool is turned',
+        get: () => machine.tellsTool,
+        set: (tells) => {
+          machine.tellsTool = tells
+        },
+      },
       frames: {
         label: 'Takes frames directly',
         get: () => machine.takesFrames,

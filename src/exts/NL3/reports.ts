@@ -7,7 +7,7 @@ import { stepBeforeHoming } from './homing'
 import type { Nl3Info, Parts } from './info'
 import { followMarking } from './marking'
 import type { Nl3Session } from './session'
-import { followState, readState } from './state'
+import { followState, readParts } from './state'
 
 const KEY_LOST = { code: 'MACHINE_LOCK.OPEN.', msg: 'device.error.err_usb_unlock' }
 
@@ -86,7 +86,7 @@ export function readLine(session: Nl3Session, line: string): void {
   const message = messageFor(report, host.editor.page.mode)
   if (message) host.showToast(message.key, message.type)
   if (isHeadChange(report)) readHeads(session).catch((error) => host.log.warn('the heads were not read', error))
-  if (isPumpChange(report)) readState(session).catch((error) => host.log.warn('the air pump was not read', error))
+  if (isPumpChange(report)) void readParts(session)
   if (module === 'STATUS_CONTROLLER') followState(session, type)
   if (typeof info === 'string') accessories.read({ type, info })
 }

@@ -1,5 +1,5 @@
-import { ACCESSORY_FIRMWARE_ID, PROCESSING_EVENT } from '@lathmere/common'
-import { JOB_WORDS, WORK_MODES, type Status } from '@lathmere/framework'
+import { ACCESSORY_FIRMWARE_ID, PROCESSING_EVENT, raceWithTimeout } from '@lathmere/common'
+import { JOB_WORDS, mergeAnswers, WORK_MODES, type Status } from '@lathmere/framework'
 import { readHeads } from './fitted-heads'
 import { followFrame } from './framing'
 import { followHead } from './head-moves'
@@ -55,29 +55,60 @@ export function followState(session: Nl3Session, type: string): void {
   session.machine.update({ status: word === FINISH_PROCESS && wasCancelled ? CANCEL_PROCESS : word })
 }
 
-/** Asks the machine what it does, and for its settings, parts and heads. */
+/** Longest time for which an answer is awaited that the machine may owe (ms). */
+const PATIENCE = 5000
+
+/**
+ * The answer to a question, if it comes soon; else what is known stays. A machine at work may be silent about its tool:
+ * nobody could stop it if it weren't connected.
+ */
+const unlessSilent = <T>({ machine }: Nl3Session, answer: Promise<T>): Promise<T | undefined> =>
+  raceWithTimeout(answer, PATIENCE).catch((error) => {
+    machine.host.log.warn('the machine owes an answer', error)
+    return undefined
+  })
+
+/** Reads the settings. Firmware that lacks one of them refuses all, and is asked for each by itself. */
+async function readSettings({ calls }: Nl3Session): Promise<Partial<Nl3Info>> {
+  const ask = (names: readonly string[]) => calls.getConfigs({ data: { kv: names } })
+  try {
+    return await ask(SETTINGS)
+  } catch {
+    return mergeAnswers(await Promise.all(SETTINGS.map((name) => ask([name]).catch(() => ({})))))
+  }
+}
+
+/** Asks for settings and parts. */
+export async function readParts(session: Nl3Session): Promise<void> {
+  const { machine, calls } = session
+  const [settings, parts, packages] = await Promise.all([
+    unlessSilent(session, readSettings(session)),
+    calls.parts(),
+    unlessSilent(session, calls.version()),
+  ])
+  machine.update({
+    ...settings,
+    ...parts,
+    ...(packages && { packages }),
+    ...(!parts.hasAirPump && newerPump({ ...machine.info, ...settings }, packages)),
+  })
+}
+
+/** Asks the machine what it does, and for all else that is shown of it. */
 export async function readState(session: Nl3Session): Promise<void> {
   const { machine, calls } = session
   const before = session.reportedStates
   void followHead(session)
-  const [{ mode, subMode }, settings, parts, hasLostHome, isHoming, packages] = await Promise.all([
+  const [{ mode, subMode }, hasLostHome, isHoming] = await Promise.all([
     calls.runningStatus(),
-    calls.getConfigs({ data: { kv: SETTINGS } }),
-    calls.parts(),
-    calls.hasLostHome(),
-    calls.isHoming(),
-    calls.version().catch(() => undefined),
-    readHeads(session),
+    unlessSilent(session, calls.hasLostHome()),
+    unlessSilent(session, calls.isHoming()),
+    unlessSilent(session, readHeads(session)),
+    readParts(session),
   ])
   const status = STATES[mode] ?? WORK_MODES[subMode]
   const isReturning = isHoming && mode !== 'P_ERROR'
-  const lostHome = hasLostHome || isReturning ? { reason: reasonOf(parts), isReturning } : undefined
-  machine.update({
-    ...settings,
-    ...parts,
-    ...(!parts.hasAirPump && newerPump(settings, packages)),
-    packages,
-    lostHome,
-    ...(status && before === session.reportedStates && { status }),
-  })
+  if (hasLostHome || isReturning) machine.update({ lostHome: { reason: reasonOf(machine.info), isReturning } })
+  else if (hasLostHome === false) machine.update({ lostHome: undefined })
+  if (status && before === session.reportedStates) machine.update({ status })
 }

@@ -1,5 +1,6 @@
 import sharp from 'sharp'
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { watch } from 'vue'
 import {
   traceFrame,
   frameSettings,
@@ -14,6 +15,7 @@ import type { Attachment } from '../../../../machines/nl3/attachments'
 import { startNl3Device } from '../../../../machines/nl3/nl3-device'
 import type { Nl3Machine } from '../../../../machines/nl3/nl3-machine'
 import { compareLines, markedOn } from '../../../../machines/motion/compare'
+import { TextProgram } from '../../../../machines/motion/program'
 import { forever, sendDesign, squareDesign, squareOutline } from '../../test-job'
 import { createTestPage, type TestPage } from '../../test-page'
 import type { Nl3Form } from '../catalogues'
@@ -68,12 +70,22 @@ test('cuts are blown at also by a newer air pump, which the machine tells by its
   expect(await machine.host.files.readText(folder + runs[0].programs[0].name)).toContain('M15 S100\n')
 })
 
-test('an air pump counts from when it is plugged in until it is pulled out', async () => {
-  const { machine, device } = await connect()
+test('an air pump counts from when it is plugged in until it is pulled out, and makes no job of a frame', async () => {
+  const { machine, device } = await connect(1)
+  await traceFrame(machine, design(60, 40), frameSettings(machine), forever)
+  await until(machine, 'FRAME_WORKING')
+  const states: string[] = []
+  const stop = watch(
+    () => machine.info.status,
+    (status) => states.push(status),
+    { flush: 'sync' },
+  )
   for (const hasPump of [true, false]) {
     device.setPart('pump', hasPump)
     await expect.poll(() => machine.info.hasAirPump).toBe(hasPump)
   }
+  stop()
+  expect(states).not.toContain('START_PROCESS')
 })
 
 test.each<[Attachment, form: PageForm]>([
@@ -87,7 +99,8 @@ test.each<[Attachment, form: PageForm]>([
     device.setPart('riser', true)
     device.setPart('board', false)
     await expect.poll(() => machine.info.hasBaseBoard).toBe(false)
-    machine.update({ place: { x: 0, y: 40 } })
+    device.moveHead(0, 40)
+    await expect.poll(() => machine.info.place).toEqual({ x: 0, y: 40 })
     const page = squareDesign(model, { mode: 'LASER_CYLINDER', form: { ...IN_FOCUS, ...form }, x: 60, y: 60 })
     await sendDesign(machine, page)
     await until(machine, 'BEFORE_START')
@@ -198,6 +211,19 @@ test('frames and jobs on a cylinder wait for a head that the user has just moved
   await machine.driver!.jog('y', 60)
   await passChecks(machine, model.checks.send, { page })
   expect(machine.info.place!.y).toBe(60)
+})
+
+test('a machine at work that is silent about its tool and refuses a setting is connected, and can be stopped', async () => {
+  const { machine, device } = await connect(1, (device) => {
+    device.fit({ active: 'knife' })
+    device.tellsTool = false
+    delete device.settings.beepEnable
+    device.storeTasks([{ tool: 'Knife_Driving', open: () => new TextProgram('G90\nG0 X200 F60\n') }], '')
+    device.pressStart()
+  })
+  expect(machine.info).toMatchObject({ status: 'START_PROCESS', isCovered: true, airassistCut: 100 })
+  await machine.driver!.stop()
+  expect(device.state).toBe('idle')
 })
 
 test('what the chuck holds is framed only when its girth is known', async () => {
