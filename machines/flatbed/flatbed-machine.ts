@@ -59,6 +59,10 @@ export class FlatbedMachine extends SimulatedMachine<FlatbedModel> {
   bladeBase = BLADE_BASE
   taskId = ''
   canMeasure = true
+  /** It takes what it is sent, but nothing moves. */
+  isAsleep = false
+  /** Frames wait for the button, as jobs do. */
+  holdsFrames = false
   /** Its firmware tells its version in another way, and takes networks only as they are. */
   isOlder = false
   /** The progress of the last job, until it is forgotten. */
@@ -78,6 +82,7 @@ export class FlatbedMachine extends SimulatedMachine<FlatbedModel> {
 
   /** The state in the words of its status record. */
   get status() {
+    if (this.isAsleep) return 'P_SLEEP'
     if (this.activity === 'jog') return 'P_IDLE'
     return { ready: 'P_ONLINE_READY_WORK', working: 'P_WORKING', paused: 'P_HUNG' }[this.state as string] ?? 'P_IDLE'
   }
@@ -95,7 +100,7 @@ export class FlatbedMachine extends SimulatedMachine<FlatbedModel> {
 
   override storeJob(open: () => Program, taskId = ''): boolean {
     this.endMove()
-    if (this.isLidOpen || !super.storeJob(open)) return false
+    if (this.isLidOpen || this.isAsleep || !super.storeJob(open)) return false
     this.taskId = taskId
     this.lastProgress = 0
     if (taskId) this.say(`taskId:${taskId}`)
@@ -109,7 +114,7 @@ export class FlatbedMachine extends SimulatedMachine<FlatbedModel> {
   }
 
   frame(text: string) {
-    if (!this.canFrame) return
+    if (!this.canFrame || this.isAsleep) return
     this.endMove()
     if (!this.runText(text, 'framing')) return
     if ([...text.matchAll(/^[^#\n]*S(\d+)/gm)].some(([, power]) => Number(power) > FRAME_POWER))
@@ -119,21 +124,35 @@ export class FlatbedMachine extends SimulatedMachine<FlatbedModel> {
 
   /** Moves the head without a job. */
   move(text: string): boolean {
+    if (this.isAsleep) return true
     this.endMove()
     return this.state === 'idle' && this.runText(text, 'jog')
   }
 
   /** The height of what lies there and, for a cylinder, where its top is; millimetres. */
   measure(): { measure: number | string; y?: number } {
-    if (!this.canMeasure || this.isBusy) return { measure: 'failed' }
+    if (!this.canMeasure || this.isBusy || this.isAsleep) return { measure: 'failed' }
     const y = this.load === 'cylinder' ? CYLINDER_TOP : this.model.area.height / 2
     return { measure: this.thickness, ...(this.model.blade && { y }) }
   }
 
+  wake() {
+    if (!this.isAsleep) return
+    this.isAsleep = false
+    this.say('P_IDLE')
+  }
+
   // What people do at the machine
 
+  fallAsleep() {
+    if (this.state !== 'idle' || this.isAsleep) return
+    this.isAsleep = true
+    this.say('P_SLEEP')
+  }
+
   override pressStart() {
-    if (this.state === 'working' || !this.isLidOpen) super.pressStart()
+    if (this.isAsleep) this.wake()
+    else if (this.state === 'working' || !this.isLidOpen) super.pressStart()
   }
 
   lay(load: string) {
@@ -161,6 +180,7 @@ export class FlatbedMachine extends SimulatedMachine<FlatbedModel> {
 
   override switchPower(on: boolean) {
     if (!on) this.taskId = ''
+    this.isAsleep = false
     super.switchPower(on)
   }
 

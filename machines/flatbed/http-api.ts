@@ -63,7 +63,7 @@ export function createFlatbedHttpApi(machine: FlatbedMachine, photos: BedPhotos)
   /** A frame starts by itself; what else is sent waits for the button. */
   async function takeProgram(request: IncomingMessage) {
     const text = await readText(request)
-    if (!text.includes(model.frameHead!)) return machine.storeJob(() => new TextProgram(text))
+    if (!text.includes(model.frameHead!) || machine.holdsFrames) return machine.storeJob(() => new TextProgram(text))
     if (!machine.canFrame) return false
     setTimeout(() => machine.frame(text), REPLY_LEAD)
     return true
@@ -124,7 +124,7 @@ export function createFlatbedHttpApi(machine: FlatbedMachine, photos: BedPhotos)
     'GET /mode': setter('mode', isMode, (value) => {
       settings.mode = value
     }),
-    'GET /sleepwakeup': () => {},
+    'GET /sleepwakeup': () => machine.wake(),
     'GET /removeupgradetag': () => {},
     'POST /setprintToolType': setter('type', ['Knife', 'Laser'], (value) => {
       machine.hasBlade = value === 'Knife'

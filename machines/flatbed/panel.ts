@@ -47,6 +47,14 @@ export function flatbedPanel(machine: FlatbedMachine, troubles: Controls): Machi
             machine.isOlder = isOlder
           },
         },
+        frames: {
+          label: 'Frames wait for the button',
+          get: () => machine.holdsFrames,
+          set: (holds) => {
+            machine.holdsFrames = holds
+          },
+        },
+        sleep: { label: 'Fall asleep', press: () => machine.fallAsleep(), isEnabled: () => machine.state === 'idle' },
       }),
       ...troubles,
     },

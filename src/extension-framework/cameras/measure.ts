@@ -40,6 +40,16 @@ export async function measureWith<T>(machine: Machine, measure: () => Promise<T>
   }
 }
 
+/** Says that the machine measures, for as long as it does. */
+export async function tellMeasuring<T>({ host }: Machine, measure: () => Promise<T>): Promise<T> {
+  const hide = host.show({ key: 'device.common.Automatic_measurement', options: { duration: 0 } })
+  try {
+    return await measure()
+  } finally {
+    hide()
+  }
+}
+
 /** Has the machine measure something, and tells the user how it went. Nothing when it failed, or was given up. */
 export async function tellMeasured<T>(machine: Machine, measure: () => Promise<T | undefined>): Promise<T | undefined> {
   const { host } = machine

@@ -12,7 +12,10 @@ export function createTestHost(more: Partial<Record<keyof Host, unknown>> = {}) 
     language: 'en-US',
     text: (key: string) => key,
     showToast: (key: string) => told.push(key),
-    show: ({ key }: { key: string }) => host.showToast(key),
+    show({ key }: { key: string }) {
+      host.showToast(key)
+      return nothing
+    },
     ask: async () => 'yes',
     reconnect: () => true,
     storage: {

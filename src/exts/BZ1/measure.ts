@@ -1,4 +1,4 @@
-import { driverOf, passChecks, tellMeasured } from '@lathmere/framework'
+import { driverOf, passChecks, tellMeasured, tellMeasuring } from '@lathmere/framework'
 import { measureChecks, MOVE_CHECKS } from './checks'
 import { pointedBy, type Point } from './head'
 import { readHead } from './head-moves'
@@ -7,14 +7,8 @@ import type { Probe } from './probe'
 import type { Bz1Session } from './session'
 
 /** Has the probe find how far the head has to sink, and tells the user how it goes. Nothing when that failed. */
-export async function measureDistance(machine: Bz1, place?: Point): Promise<number | undefined> {
-  const hide = machine.host.show({ key: 'device.common.Automatic_measurement', options: { duration: 0 } })
-  try {
-    return await tellMeasured(machine, async () => driverOf<Bz1Driver>(machine).distanceTo(place))
-  } finally {
-    hide()
-  }
-}
+export const measureDistance = (machine: Bz1, place?: Point): Promise<number | undefined> =>
+  tellMeasuring(machine, () => tellMeasured(machine, async () => driverOf<Bz1Driver>(machine).distanceTo(place)))
 
 /** Measures how far the head has to sink until the material at a place, or under the pointer, is in focus. */
 export async function distanceTo(session: Bz1Session, probe: Probe, point?: Point): Promise<number> {

@@ -14,7 +14,7 @@ import { COMMON_ALARMS, COOLED_ALARMS } from '../flatbed/alarms'
 import { connect } from '../flatbed/driver'
 import { HTTP } from '../flatbed/http-api'
 import { FLATBED_INFO, type FlatbedDriver, type FlatbedInfo } from '../flatbed/info'
-import { whyResting } from '../flatbed/status'
+import { isAtRest, whyResting } from '../flatbed/status'
 import { FLATBED_TRAITS } from '../flatbed/traits'
 import { areaOf, BED } from './areas'
 import { CAMERA, MEASUREMENT, THICKEST } from './camera'
@@ -82,6 +82,7 @@ export const model: Model<FlatbedInfo, FlatbedDriver> = {
   connect: (machine, link) =>
     connect(machine, link, {
       alarms: [...COMMON_ALARMS, ...COOLED_ALARMS],
+      isFree: isAtRest,
       endsJobsSilently: true,
       lidClosed: outdateBedPhoto,
     }),

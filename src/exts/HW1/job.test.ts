@@ -104,7 +104,15 @@ test('a job needs a free machine, and is paused, cancelled, dropped with the lid
   device.moveLid(true)
   await until(machine, 'IDLE')
   expect(progressOf(machine).status).toBe('CANCEL_PROCESS')
+  // The reason is told, too, when the machine then falls silent.
+  const status = vi
+    .spyOn(device, 'status', 'get')
+    .mockReturnValueOnce('P_IDLE')
+    .mockImplementation(() => {
+      throw new Error('silent')
+    })
   await expect(sendDesign(machine, page)).rejects.toThrow('refused by lid')
+  status.mockRestore()
   expect(told.at(-1)).toBe('device.hw2.close_gap_process')
   device.moveLid(false)
 

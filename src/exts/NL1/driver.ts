@@ -1,4 +1,4 @@
-import { outdateBedPhoto, renewBedPhoto, type Calls, type Link } from '@lathmere/framework'
+import { isWorking, outdateBedPhoto, renewBedPhoto, type Calls, type Link } from '@lathmere/framework'
 import { alarm, COMMON_ALARMS } from '../flatbed/alarms'
 import { connect as connectFlatbed } from '../flatbed/driver'
 import type { Flatbed } from '../flatbed/info'
@@ -14,6 +14,9 @@ import { jobAddress, sendJob, sendTest } from './sending'
 import { openSession } from './session'
 import { readState } from './state'
 import { stopWork } from './stopping'
+
+/** Words of a machine that is at work. It knows more than these, and is free at each other. */
+const BUSY = ['P_HUNG', 'P_ONLINE_READY_WORK', 'P_WORKING', 'drain', 'HEAT_STARTED', 'P_MEASURE']
 
 const ALARMS = [...COMMON_ALARMS, alarm('Qx21 1')]
 
@@ -31,6 +34,7 @@ const SETTERS: Readonly<Record<string, (calls: Calls<typeof OWN_HTTP>, value: an
 export function connect(machine: Nl1, link: Link): Nl1Driver {
   const flatbed = connectFlatbed(machine, link, {
     alarms: ALARMS,
+    isFree: (word) => (word ? !BUSY.includes(word) : !isWorking(machine)),
     lidClosed,
     jobAddress: (job) => jobAddress(machine, job),
   })

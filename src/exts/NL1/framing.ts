@@ -1,7 +1,8 @@
 import { PROCESSING_EVENT } from '@lathmere/common'
 import type { Job, Program } from '@lathmere/framework'
-import { refusalOf } from '../flatbed/sending'
+import { PATIENCE, refusalOf } from '../flatbed/sending'
 import { WORD } from '../flatbed/status'
+import { wakeMachine } from './head-moves'
 import { useTool } from './sending'
 import type { Nl1Session } from './session'
 
@@ -15,6 +16,7 @@ export const WITHIN_MEASURING: readonly string[] = [...WITHIN_FRAME, ROUND.DONE]
 export async function startFrame(session: Nl1Session, { name }: Program, { folder }: Job): Promise<void> {
   const { machine } = session
   const program = await machine.host.files.readText(folder + name)
+  await wakeMachine(session)
   await useTool(session, 'Laser')
   session.frame = program
   const shown = traceOnce(session, program)
@@ -25,7 +27,17 @@ export async function startFrame(session: Nl1Session, { name }: Program, { folde
   } catch (error) {
     if (session.frame !== program) throw error
     forgetFrame(session)
+    await dropWaitingFrame(session)
     throw refusalOf(machine, error)
+  }
+}
+
+/** Takes a round from the machine that has not begun in time: it may wait for the button. */
+async function dropWaitingFrame({ machine, calls, flatbed }: Nl1Session): Promise<void> {
+  try {
+    if ((await calls.status({ timeout: PATIENCE })) === WORD.READY) await flatbed.stop()
+  } catch (error) {
+    machine.host.log.error('the frame may still wait at the machine', error)
   }
 }
 
@@ -59,10 +71,11 @@ function loseFrame(session: Nl1Session): void {
 }
 
 function traceAgain(session: Nl1Session, program: string): void {
-  session.round = traceOnce(session, program).catch((error) => {
+  session.round = traceOnce(session, program).catch(async (error) => {
     if (session.frame !== program) return
     session.machine.host.log.error('the frame was not shown again', error)
     loseFrame(session)
+    await dropWaitingFrame(session)
   })
 }
 

@@ -8,8 +8,14 @@ export const BY_HAND = 'measuring by hand'
 /** Questions until a head on its way home has arrived, and the time between them (ms). */
 const HOMEWARD = { tries: 100, pause: 200 }
 
+/** Wakes a machine that may have fallen asleep: it would take what it is sent, but nothing would move. */
+export const wakeMachine = ({ machine, calls }: Nl1Session): Promise<unknown> =>
+  calls.wake().catch((error) => machine.host.log.warn('the machine was not woken', error))
+
 /** Lets the user push the head. */
-export async function freeHead({ machine, calls }: Nl1Session): Promise<void> {
+export async function freeHead(session: Nl1Session): Promise<void> {
+  const { machine, calls } = session
+  await wakeMachine(session)
   await calls.freeHead()
   awaitErrand(machine, BY_HAND)
 }

@@ -1,5 +1,5 @@
 import { fieldsOf, mergeAnswers, versionOf, type Call, type CallTable } from '@lathmere/framework'
-import { aboutMachine, CAMERA, isObeyed, isTaken, setting } from '../flatbed/http-api'
+import { aboutMachine, CAMERA, HTTP, isObeyed, isTaken, setting } from '../flatbed/http-api'
 
 /** Jobs that the machine offers without the application, in the order of its answer. */
 export const OFFLINE_JOBS = [
@@ -53,7 +53,8 @@ export const OWN_HTTP = {
     ],
     read: mergeAnswers,
   },
-  wake: { url: '/sleepwakeup' },
+  wake: { url: '/sleepwakeup', timeout: 5000 },
+  status: HTTP.status,
   taskId: { url: '/cnc/status', read: (reply: unknown): string | undefined => fieldsOf(reply).taskId },
   useTool: { url: '/setprintToolType', method: 'post', read: isObeyed },
   /** A short program as the request's body. */

@@ -14,7 +14,16 @@ import { timeConfig } from './config'
 import { isBladeMode } from './distances'
 import type { Nl1Info } from './info'
 import { jobParams } from './job-params'
-import { BLADE_HEAD, BLADE_TAIL, LINE_TAIL, lineHead, PICTURE_TAIL, pictureHead, PROGRAM } from './templates'
+import {
+  BLADE_HEAD,
+  BLADE_PROGRAM,
+  BLADE_TAIL,
+  LINE_TAIL,
+  lineHead,
+  PICTURE_TAIL,
+  pictureHead,
+  PROGRAM,
+} from './templates'
 
 const colorOf = (type?: string) => TYPES.find(({ value }) => value === type)?.color
 
@@ -50,7 +59,7 @@ function laserElement(given: JobElement, params: JobParams, { area }: Job): JobE
 
 export const JOB: JobRules<Nl1Info> = {
   params: jobParams,
-  around: () => PROGRAM,
+  around: ({ mode, purpose }) => (isBladeMode(mode) && purpose !== 'frame' ? BLADE_PROGRAM : PROGRAM),
   element: (given, params, job) => (params.isKnifeCut ? bladeElement(given, params) : laserElement(given, params, job)),
   /** The blade's own way lies beside the design, so the user sees another program; pictures are printed before. */
   program(machine, job, program, signal) {

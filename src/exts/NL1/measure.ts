@@ -7,6 +7,7 @@ import {
   pageAbout,
   passChecks,
   Refused,
+  tellMeasuring,
   Unworkable,
   type Check,
   type Page,
@@ -15,7 +16,7 @@ import { ready } from '../flatbed/checks'
 import type { Nl1Form } from './catalogues'
 import { BED } from './config'
 import { CLEARANCE, hasThickness } from './distances'
-import { BY_HAND, untilAtRest } from './head-moves'
+import { BY_HAND, untilAtRest, wakeMachine } from './head-moves'
 import type { Nl1, Nl1Driver } from './info'
 import type { Nl1Session } from './session'
 
@@ -26,6 +27,7 @@ const text = (name: string) => `device.measure_guide.${name}`
 
 /** Has the camera measure what lies on the bed. */
 export async function measureTop(session: Nl1Session): ReturnType<Nl1Driver['measureTop']> {
+  await wakeMachine(session)
   // On its way home the head sees nothing.
   await untilAtRest(session)
   session.isMeasuring = true
@@ -78,7 +80,7 @@ export async function measurePage(
   try {
     const top = await measureWith(machine, async () => {
       await passChecks(machine, ready)
-      return machine.driver!.measureTop()
+      return tellMeasuring(machine, () => machine.driver!.measureTop())
     })
     const { name, value, axis } = measuredValues(page, top)
     // The values belong to the page on which the user asked for it.

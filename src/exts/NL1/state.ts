@@ -1,14 +1,13 @@
 import { PROCESSING_EVENT } from '@lathmere/common'
 import { isAwaited } from '@lathmere/framework'
-import { BY_HAND, holdHead } from './head-moves'
+import { BY_HAND, holdHead, wakeMachine } from './head-moves'
 import type { Nl1Session } from './session'
 
 /** Wakes the machine, and asks it what it does. */
 export async function readState(session: Nl1Session): Promise<void> {
   const { machine, calls, flatbed } = session
   const { host } = machine
-  // Asleep it answers, but nothing moves.
-  await calls.wake().catch((error) => host.log.warn('the machine was not woken', error))
+  await wakeMachine(session)
   // An idle machine has ended the job that it names; one that was off knows of none.
   machine.update({ taskId: await calls.taskId() })
   await flatbed.readState!()

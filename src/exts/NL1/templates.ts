@@ -1,8 +1,11 @@
 import { joinLines, type Around } from '@lathmere/framework'
 
-/** Around every job, and around frames, by whose first line the machine knows them. */
+const headWith = (...own: string[]) =>
+  joinLines('# nl1 HEAD', 'M140 S0', ...own, 'G0 X0 Y0', 'M4 S0', 'M19 S1', 'M18 S0', 'G0 F9600')
+
+/** Around every job of the laser, and around frames, by whose first line the machine knows them. */
 export const PROGRAM: Around = {
-  head: joinLines('# nl1 HEAD', 'M140 S0', 'G0 X0 Y0', 'M4 S0', 'M19 S1', 'M18 S0', 'G0 F9600'),
+  head: headWith(),
   tail: joinLines(
     '# END',
     '# nl1 TAIL',
@@ -16,6 +19,9 @@ export const PROGRAM: Around = {
     'M6 P1',
   ),
 }
+
+/** Around jobs of the blade. It is lifted first: a job that was cancelled has left it in the material. */
+export const BLADE_PROGRAM: Around = { ...PROGRAM, head: headWith('G0 V-5') }
 
 /** Switches the laser on, once for a job. */
 export const LASER_ON = joinLines('M141', 'G4 P0.5')

@@ -5,7 +5,6 @@ import { readWord } from './reports'
 import { handOver, sendJob } from './sending'
 import { openSession, type FlatbedSpeech } from './session'
 import { readState } from './state'
-import { isFree } from './status'
 import { pauseWork, stopWork } from './stopping'
 
 /** Requests that change the machine's settings, by their names in its info. */
@@ -21,7 +20,7 @@ export function connect(machine: Flatbed, link: Link, speech: FlatbedSpeech): Fl
   return {
     read: (line) => readWord(session, line),
     readState: () => readState(session),
-    isFree: async () => isFree(await calls.status()),
+    isFree: async () => speech.isFree(await calls.status()),
 
     send: (job, run, transfer) => sendJob(session, job, run, transfer),
     handOver: (upload) => handOver(session, upload),

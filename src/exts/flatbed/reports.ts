@@ -1,6 +1,6 @@
 import { isJobState, PROCESSING_EVENT, sleep } from '@lathmere/common'
 import type { FlatbedSession } from './session'
-import { followWord, isFree, WORD } from './status'
+import { followWord, WORD } from './status'
 
 /** Milliseconds from one look at a machine that has raised an alarm to the next. */
 const LOOKS = 2000
@@ -29,12 +29,12 @@ export function readWord(session: FlatbedSession, line: string): void {
  * if it has finished, the word for that may come a little later.
  */
 async function watchJob(session: FlatbedSession): Promise<void> {
-  const { machine, link, calls } = session
+  const { machine, link, calls, speech } = session
   session.isJobWatched = true
   let freeSince: number | undefined
   while (!link.closed.aborted && isJobState(machine.info.status)) {
     await sleep(LOOKS)
-    const hasEnded = await calls.status().then(isFree, () => false)
+    const hasEnded = await calls.status().then(speech.isFree, () => false)
     if (hasEnded && freeSince === session.reportedStates) machine.update({ status: PROCESSING_EVENT.CANCEL_PROCESS })
     freeSince = hasEnded ? session.reportedStates : undefined
   }

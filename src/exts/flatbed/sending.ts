@@ -5,15 +5,20 @@ import type { FlatbedSession } from './session'
 import { WORD } from './status'
 
 const UPLOAD = '/cnc/data?action=upload&zip=false&id=-1'
+/** Milliseconds for which a machine is waited for that may be gone. */
+export const PATIENCE = 5000
 
 /** Runs an upload. The machine then has a job, which waits for its button. */
 export async function handOver(session: FlatbedSession, upload: () => Promise<unknown>): Promise<void> {
-  const before = session.reportedStates
+  const { machine, calls, reportedStates: before } = session
   try {
     await upload()
   } catch (error) {
-    // Only its answer may be lost, and it waits all the same.
-    readWord(session, await session.calls.status())
+    // Only its answer may be lost, and it waits all the same. Whether it tells that or not, the upload has failed.
+    await calls.status({ timeout: PATIENCE }).then(
+      (word) => readWord(session, word),
+      (silence) => machine.host.log.warn('the machine does not say whether it has the job', silence),
+    )
     throw error
   }
   // By now its user may have started the job, or dropped it.

@@ -6,6 +6,8 @@ import type { Course } from './status'
 /** Rules of one model for what it says and is told. */
 export interface FlatbedSpeech {
   readonly alarms: readonly Alarm[]
+  /** Whether a machine that says this could take a job, or look at its bed. */
+  isFree(word: string): boolean
   /** Whether an alarm may end its job without a word about that. */
   readonly endsJobsSilently?: boolean
   /** Something else may lie on the bed now. */

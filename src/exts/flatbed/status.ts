@@ -40,8 +40,8 @@ export function followWord(word: string, { isWaiting, isCancelled }: Course): Co
   return { status, isWaiting: isWaiting && told !== START_PROCESS, isCancelled }
 }
 
-/** Whether a machine that says this could take a job, or look at its bed. */
-export const isFree = (word: string): boolean =>
+/** Whether the word is one of a machine that has nothing to do: each other one may mean work. */
+export const isAtRest = (word: string): boolean =>
   [SLEEP, IDLE, CANCEL_PROCESS, FINISH_PROCESS].some((state) => state === STATES[word])
 
 export const whyResting = ({ isLidOpen }: FlatbedInfo) => restReason(isLidOpen)

@@ -1,5 +1,5 @@
 import type { FlatbedSession } from './session'
-import { isFree, WORD } from './status'
+import { WORD } from './status'
 
 /** Stops the job that waits or runs. */
 export const stopWork = (session: FlatbedSession): Promise<void> => untilSaid(session, session.calls.stop, WORD.STOPPED)
@@ -9,7 +9,7 @@ export const pauseWork = (session: FlatbedSession): Promise<void> =>
 
 /** Sends a request, and ends when the machine has said the word for it. */
 async function untilSaid(
-  { link, calls }: FlatbedSession,
+  { link, calls, speech }: FlatbedSession,
   request: () => Promise<unknown>,
   word: string,
 ): Promise<void> {
@@ -20,7 +20,7 @@ async function untilSaid(
   try {
     await request()
     // A machine that had nothing to end stays silent.
-    if (!isFree(await calls.status())) await answer
+    if (!speech.isFree(await calls.status())) await answer
   } finally {
     unheard.abort()
   }
