@@ -20,6 +20,11 @@ test('a shape is framed by the laser and cut by the blade where it lies', { time
   await told('Measure or enter the thickness of the material first.')
   await page.getByRole('button', { name: /^Thickness/ }).waitFor()
   await shot('thickness')
+  // Raised material has less room under the head: the thickness is asked for anew.
+  await road.type('Thickness', '12')
+  await road.choose('Support under material', 'Triangular prisms')
+  await told('No longer possible. Please enter again: Thickness')
+  await shot('raised')
   await road.closeSheet()
   await setPageParameter(page, 'mode', 'KNIFE_CUT')
   await drawShapes(page, { id: 'shape', x: 60, y: 40, width: 30, height: 20 })
