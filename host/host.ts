@@ -26,6 +26,8 @@ import { createOpenFileService } from './services/open-file'
 import { openSettings } from './settings'
 import { version } from './version'
 
+const DAY_MS = 24 * 3600 * 1000
+
 interface HostOptions {
   /** 0 takes a free port and a free block of loopback addresses. */
   port: number
@@ -75,7 +77,9 @@ async function runHost(options: HostOptions, folders: Folders, claim: Claim): Pr
   const paths = new PathResolver(folders)
   const block = await claimBlock(options.port)
   await placePackages(options.packagesFolder, folders.root)
-  cleanTemporary(folders.temp).catch((error) => log('warn', 'temporary files:', error.message))
+  const clean = () => cleanTemporary(folders.temp).catch((error) => log('warn', 'temporary files:', error.message))
+  void clean()
+  const cleaning = setInterval(clean, DAY_MS).unref()
   const machines = new MachineAddresses(block.address)
 
   const bridge = new SocketBridge(() => dispatcher, log)
@@ -132,6 +136,7 @@ async function runHost(options: HostOptions, folders: Folders, claim: Claim): Pr
     ownAddress: block.address,
     folders,
     async close() {
+      clearInterval(cleaning)
       bridge.close()
       await dispatcher.close()
       await developed?.close()

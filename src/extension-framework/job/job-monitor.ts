@@ -22,11 +22,18 @@ const TOLD: readonly (string | undefined)[] = [START_PROCESS, PAUSE_PROCESS, ...
  * Key by which the browser keeps the id of a job that waits for its machine's button: the list of tasks knows a job
  * only once it has begun, and not every machine names it.
  */
-const waitingJobKey = ({ info }: Machine) => `WAITING_JOB:${info.snCode}`
+const WAITING_JOB = 'WAITING_JOB:'
+const waitingJobKey = ({ info }: Machine) => WAITING_JOB + info.snCode
 
 /** Whether a job waits for the button, as far as this browser knows. */
 export const awaitsButton = (machine: Machine): boolean => !!machine.host.storage.getItem(waitingJobKey(machine))
 export const forgetWaitingJob = (machine: Machine): void => machine.host.storage.removeItem(waitingJobKey(machine))
+
+/** Ids of the jobs that wait for the button of any machine, as far as this browser knows. */
+export const findWaitingJobs = (storage: Storage): string[] =>
+  Object.keys(storage)
+    .filter((key) => key.startsWith(WAITING_JOB))
+    .map((key) => storage.getItem(key)!)
 
 /** Least time between two reports of a job's time (ms). */
 const REPORT_PAUSE = 100

@@ -11,6 +11,7 @@ const RUNNING: (string | undefined)[] = [
 ]
 const ENDED: (string | undefined)[] = [PROCESSING_EVENT.CANCEL_PROCESS, PROCESSING_EVENT.FINISH_PROCESS]
 const LOST_AFTER = 30 * 60_000
+const DAY_MS = 24 * 60 * 60_000
 
 /** The jobs of all machines: those that run, and the last ones that have ended. */
 export class TaskListManager {
@@ -26,21 +27,29 @@ export class TaskListManager {
   private processing: TaskRecord[] = []
   private history: TaskRecord[] = []
   private readonly timer: Timer = createInterval(() => void this.shouldAutoMoveTaskToHistory(), 10_000)
+  /** The page may stay open for weeks. */
+  private readonly cleaning: Timer = createInterval(() => void this.removeForgottenTasks(), DAY_MS)
 
   constructor(private readonly taskManager: TaskManager) {}
 
   async start(): Promise<void> {
     this.timer.start()
+    this.cleaning.start()
     await this.updateTask()
-    try {
-      await this.taskManager.removeForgottenTasks()
-    } catch (error) {
-      appLogger.warn('TaskListManager', 'init', error)
-    }
+    await this.removeForgottenTasks()
   }
 
   clearInterval(): void {
     this.timer.stop()
+    this.cleaning.stop()
+  }
+
+  private async removeForgottenTasks(): Promise<void> {
+    try {
+      await this.taskManager.removeForgottenTasks()
+    } catch (error) {
+      appLogger.warn('old tasks were not removed', error)
+    }
   }
 
   checkCurrentStatus({ currentStatus, manualSet }: TaskRecord): boolean {

@@ -40,6 +40,8 @@ const MAX_ENDED = 20
 const MAY_WAIT = 24 * 60 * 60 * 1000
 /** A task's id ends with its time. */
 const sentAt = (id: string) => Number(id.split('_').at(-1)) || 0
+const isOver = ({ currentStatus, manualSet }: TaskRecord) =>
+  manualSet || currentStatus === PROCESSING_EVENT.CANCEL_PROCESS || currentStatus === PROCESSING_EVENT.FINISH_PROCESS
 const isEmpty = (value: unknown) => value === undefined || value === null || value === '' || value === 0
 
 /** A report as it changes what is known: nothing known is forgotten. */
@@ -58,6 +60,8 @@ export class TaskManager {
   constructor(
     private readonly files: TaskFiles,
     private readonly root: () => string,
+    /** Ids of tasks whose files are needed, whatever the list says. */
+    private readonly findUsed: () => readonly string[] = () => [],
   ) {}
 
   // The list
@@ -90,24 +94,26 @@ export class TaskManager {
     return next
   }
 
-  updateTask(report: TaskRecord): Promise<void> {
-    return this.changeTaskList((list) => {
+  async updateTask(report: TaskRecord): Promise<void> {
+    let isNew = false
+    let left: TaskRecord | undefined
+    let over: TaskRecord[] = []
+    await this.changeTaskList((list) => {
       const stored = list.find(({ id }) => id === report.id)
+      isNew = !stored && report.currentStatus === PROCESSING_EVENT.START_PROCESS
       if (stored) {
         const { imgUrl: _picture, totalTime, ...news } = report
         const isGivenUp = news.cannotReconnect ?? stored.cannotReconnect
         if (isGivenUp && news.currentStatus === PROCESSING_EVENT.DISCONNECT) news.manualSet = true
         mergeReport(stored, { ...news, ...(!(stored.totalTime! > 0) && { totalTime }) })
         stored.imgUrl ??= report.imgUrl
-      } else if (report.currentStatus === PROCESSING_EVENT.START_PROCESS) list.unshift({ ...report })
-      const ended = list.filter(
-        ({ currentStatus, manualSet }) =>
-          manualSet ||
-          currentStatus === PROCESSING_EVENT.CANCEL_PROCESS ||
-          currentStatus === PROCESSING_EVENT.FINISH_PROCESS,
-      )
-      if (ended.length > MAX_ENDED) list.splice(list.indexOf(ended[ended.length - 1]), 1)
+      } else if (isNew) list.unshift({ ...report })
+      const ended = list.filter(isOver)
+      if (ended.length > MAX_ENDED) [left] = list.splice(list.indexOf(ended[ended.length - 1]), 1)
+      over = list.filter((task) => isOver(task) && task !== list.find(({ snCode }) => snCode === task.snCode))
     })
+    if (left) await this.files.removeSync(this.folderOf(left.id))
+    if (isNew) for (const { id } of over) await this.removePrograms(id)
   }
 
   // Folders
@@ -118,10 +124,27 @@ export class TaskManager {
   }
 
   async getLocalTaskDirs(): Promise<string[]> {
-    const entries = (await this.files.readdirSync(`${this.root()}/task`)) as (string | { name: string })[]
-    return entries
-      .map((entry) => (typeof entry === 'string' ? entry : entry.name))
-      .filter((name) => this.isTaskDir(name))
+    return (await this.namesIn(`${this.root()}/task`)).filter((name) => this.isTaskDir(name))
+  }
+
+  private folderOf(id: string): string {
+    return `${this.root()}/task/${id}`
+  }
+
+  /**
+   * Only the last job of a machine can be sent again. By its record an older one is still known as sent from here: some
+   * machines repeat it by themselves, and then it can be ended.
+   */
+  private async removePrograms(id: string): Promise<void> {
+    const folder = this.folderOf(id)
+    if (this.findUsed().includes(id) || !(await this.files.exists(folder))) return
+    for (const name of await this.namesIn(folder))
+      if (name !== 'job.json') await this.files.removeSync(`${folder}/${name}`)
+  }
+
+  private async namesIn(folder: string): Promise<string[]> {
+    const entries = (await this.files.readdirSync(folder)) as (string | { name: string })[]
+    return entries.map((entry) => (typeof entry === 'string' ? entry : entry.name))
   }
 
   /**
@@ -131,9 +154,8 @@ export class TaskManager {
   async removeForgottenTasks(): Promise<void> {
     const list = await this.readStored()
     if (!list) return
-    const known = new Set(list.map(({ id }) => id))
+    const known = new Set([...list.map(({ id }) => id), ...this.findUsed()])
     for (const name of await this.getLocalTaskDirs())
-      if (!known.has(name) && Date.now() - sentAt(name) > MAY_WAIT)
-        await this.files.removeSync(`${this.root()}/task/${name}`)
+      if (!known.has(name) && Date.now() - sentAt(name) > MAY_WAIT) await this.files.removeSync(this.folderOf(name))
   }
 }

@@ -83,6 +83,35 @@ test('folders go when the list no longer names them, but not when it cannot be r
   expect([...folders]).toEqual(['phone_TK2_S1_1', 'originalData', waiting])
 })
 
+test('only the last job of a machine keeps its programs, and one that leaves the list keeps nothing', async () => {
+  const disk = new Set<string>()
+  const inFolder = (folder: string) => [...disk].filter((path) => path.startsWith(`${folder}/`))
+  const disks = {
+    ...files,
+    exists: async (path: string) => (path.endsWith('Task.json') ? stored !== undefined : inFolder(path).length > 0),
+    readdirSync: async (folder: string) => inFolder(folder).map((path) => path.slice(folder.length + 1)),
+    removeSync: async (path: string) => [path, ...inFolder(path)].forEach((each) => disk.delete(each)),
+  }
+  const shown = 'S1-3'
+  tasks = new TaskManager(
+    disks,
+    () => '/data',
+    () => [shown],
+  )
+  const left = () => [...disk].map((path) => path.replace('/data/task/', ''))
+  async function work(snCode: string, id: string) {
+    for (const name of ['job.json', 'gcode.txt']) disk.add(`/data/task/${id}/${name}`)
+    await tasks.updateTask({ id, snCode, currentStatus: 'START_PROCESS', manualSet: false })
+    await tasks.updateTask({ id, currentStatus: 'FINISH_PROCESS' })
+  }
+  await work('S2', 'S2-1')
+  for (const id of ['S1-1', 'S1-2', shown, 'S1-4']) await work('S1', id)
+  const whole = (id: string) => [`${id}/job.json`, `${id}/gcode.txt`]
+  expect(left()).toEqual([...whole('S2-1'), 'S1-1/job.json', 'S1-2/job.json', ...whole(shown), ...whole('S1-4')])
+  for (let i = 5; i <= 20; i++) await work('S1', `S1-${i}`)
+  expect(left().some((path) => path.startsWith('S2-1'))).toBe(false)
+})
+
 test('a list that cannot be read just now is not written over', async () => {
   stored = JSON.stringify([{ id: 'kept' }])
   isReadable = false

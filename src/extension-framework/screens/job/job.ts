@@ -2,10 +2,11 @@ import { once } from 'es-toolkit'
 import { inject, onScopeDispose, provide, proxyRefs, type InjectionKey } from 'vue'
 import { useClosingQuestion } from '@/kit'
 import { continueJob, offerToSendAgain, pauseJob } from '../../job/control-job'
+import { findWaitingJobs } from '../../job/job-monitor'
 import { isUnderWay } from '../../job/job-progress'
 import type { PageForm } from '../../job/values'
 import type { Machine } from '../../machine/machine'
-import { createJobState } from './job-state'
+import { createJobState, type JobState } from './job-state'
 import { askToCancel, askToLeave, closeJob, leavePage, leaveWhenLost } from './leave-job'
 import { loadJob } from './make-job'
 import { repeatJob, sendAgain } from './repeat-job'
@@ -42,7 +43,11 @@ function createJob(machine: Machine, config: JobPageConfig, taskId: string) {
   )
   // A page that the browser closes comes back as it was; what the user has left doesn't.
   useClosingQuestion(() => page.isHalfDone && !isUnderWay(page.progress.status))
-  onScopeDispose(() => closeJob(page))
+  openPages.add(page)
+  onScopeDispose(() => {
+    openPages.delete(page)
+    closeJob(page)
+  })
   void loadJob(page, taskId)
   leaveWhenLost(page, leave)
 
@@ -60,6 +65,14 @@ function createJob(machine: Machine, config: JobPageConfig, taskId: string) {
   })
 }
 export type JobPage = ReturnType<typeof createJob>
+
+const openPages = new Set<JobState>()
+
+/** Ids of the sent jobs that wait for a machine's button or that a page shows: their files are needed. */
+export function findUsedJobs(): string[] {
+  const shown = [...openPages].flatMap(({ job, drawn }) => [job?.id ?? '', drawn?.id ?? ''])
+  return [...findWaitingJobs(localStorage), ...shown]
+}
 
 const JOB: InjectionKey<JobPage> = Symbol('job')
 
