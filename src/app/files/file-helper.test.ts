@@ -1,5 +1,5 @@
-import { readFile } from 'node:fs/promises'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { readdir, readFile } from 'node:fs/promises'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { startTestHost, type TestHost } from '../../../host/test-host'
 import { middleCenter } from '../bridge/broker'
 import { hostGlobals } from '../bridge/platform'
@@ -57,12 +57,15 @@ test('projects saved at the same time keep their own parts', async () => {
   expect(await Promise.all(texts)).toEqual([{ a: 'first' }, { a: 'second' }])
 })
 
-test('a part that was not written ends the save, and the project stays as it was', async () => {
+test('a part that was not written ends the save, leaves nothing behind, and the project stays as it was', async () => {
   const before = await projectFiles.list()
-  lostWrite = 2
+  const staged = () => readdir(`${hostGlobals.appDataPath}/temporary`)
+  const stagedBefore = await staged()
+  lostWrite = 3
   const about = { name: 'lost', fileId: before[0].fileId, extId: 'TK1' }
   await expect(projectFiles.saveParts(about, ['1', '2', '3'], '')).rejects.toThrow('save file fail')
   lostWrite = 1
   await expect(projectFiles.autoSave2Tmp(['1', '2'])).rejects.toThrow('save file fail')
   expect(await projectFiles.list()).toEqual(before)
+  await vi.waitFor(async () => expect(await staged()).toEqual(stagedBefore))
 })

@@ -135,13 +135,21 @@ class ProjectFiles {
   private async stage(parts: string[], cover: FileBody): Promise<{ path: string; coverPath: string }> {
     const stamp = this.files.stamp()
     const coverPath = await this.writeParts([cover], `${stamp}_shotTmpFile.png`)
-    return { path: await this.writeParts(parts, `${stamp}_lmrTmpFile.lmr`), coverPath }
+    try {
+      return { path: await this.writeParts(parts, `${stamp}_lmrTmpFile.lmr`), coverPath }
+    } catch (error) {
+      this.removeUnused(coverPath)
+      throw error
+    }
   }
 
-  /**
-   * A part that the host did not confirm ends the save: the file would have a hole. What was written goes, or it would
-   * fill the last room on a full disk.
-   */
+  /** What was written for a save that failed goes, or it would fill the last room on a full disk. */
+  private removeUnused(path: string): void {
+    // The broker has written down a failure of this, too.
+    this.files.delete(path).catch(() => undefined)
+  }
+
+  /** A part that the host did not confirm ends the save: the file would have a hole. */
   private async writeParts(parts: readonly FileBody[], name: string): Promise<string> {
     let path = ''
     try {
@@ -151,8 +159,7 @@ class ProjectFiles {
         path = filePath
       }
     } catch (error) {
-      // The broker has written down a failure of this, too.
-      if (path) this.files.delete(path).catch(() => undefined)
+      if (path) this.removeUnused(path)
       throw error
     }
     return path
