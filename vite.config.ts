@@ -1,6 +1,6 @@
 import vue from '@vitejs/plugin-vue'
 import { resolve } from 'node:path'
-import { defineConfig, type Plugin } from 'vite'
+import { defineConfig, normalizePath, type Plugin } from 'vite'
 import manifest from './package.json' with { type: 'json' }
 import { aliases, sharedModules } from './scripts/aliases.ts'
 import { iconSprite } from './scripts/icon-sprite.ts'
@@ -20,8 +20,9 @@ function importMap(): Plugin {
       handler(html, { bundle }) {
         const imports: Record<string, string> = {}
         for (const [name, file] of Object.entries(sharedModules)) {
+          const entry = normalizePath(resolve(root, file))
           const chunk = Object.values(bundle ?? {}).find(
-            (output) => output.type === 'chunk' && output.isEntry && output.facadeModuleId === resolve(root, file),
+            (output) => output.type === 'chunk' && output.isEntry && output.facadeModuleId === entry,
           )
           if (!serving && !chunk) throw new Error(`No entry was built for ${name}`)
           imports[name] = '/' + (chunk ? chunk.fileName : file)

@@ -61,10 +61,10 @@ try {
       process.exit(0)
     })
 } catch (error) {
-  const { code, message } = error as NodeJS.ErrnoException
+  const { syscall, message } = error as NodeJS.ErrnoException
   console.error(
-    code === 'EADDRINUSE'
-      ? 'The port is taken. Take another: npm start -- --port 5300'
+    syscall === 'listen'
+      ? 'The port is taken or reserved. Take another: npm start -- --port 5300'
       : `Lathmere could not start: ${message}`,
   )
   process.exit(1)

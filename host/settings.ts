@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import type { HostContext, HostSettings } from './bridge/service'
+import { isOpenElsewhere } from './files/replace-file'
 
 export function openSettings(file: string, log: HostContext['log']): HostSettings {
   let values = readSettings(file, log)
@@ -11,8 +12,21 @@ export function openSettings(file: string, log: HostContext['log']): HostSetting
       values = { ...readSettings(file, log), [key]: value }
       mkdirSync(dirname(file), { recursive: true })
       writeFileSync(file + '.part', JSON.stringify(values, null, 2))
-      renameSync(file + '.part', file)
+      renameAtOnce(file + '.part', file)
     },
+  }
+}
+
+/** Callers don't wait for their settings, so a file that is open elsewhere gets only a moment to be closed. */
+function renameAtOnce(from: string, to: string) {
+  for (let triesLeft = 3; ; triesLeft--) {
+    try {
+      renameSync(from, to)
+      return
+    } catch (error) {
+      if (!triesLeft || !isOpenElsewhere(error)) throw error
+    }
+    Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 20)
   }
 }
 

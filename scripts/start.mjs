@@ -57,15 +57,20 @@ function startMachines(address) {
   machines.lines.on('line', (line) => console.log(`    ${line}`))
 }
 
-// The terminal sends Ctrl+C to the children too; this process only waits for them.
-let isEnding = false
-function end() {
-  isEnding = true
+function endChildren() {
   for (const child of children) child.kill('SIGTERM')
 }
-process.on('SIGINT', end)
-process.on('SIGTERM', end)
+
+// The terminal sends Ctrl+C to the children too. On Windows they are left to close by themselves then: a signal from
+// here would end them at once, whatever they are doing.
+const isWindows = process.platform === 'win32'
+let isEnding = false
+for (const signal of ['SIGINT', 'SIGTERM'])
+  process.on(signal, () => {
+    isEnding = true
+    if (!isWindows) endChildren()
+  })
 host.on('exit', (code) => {
-  end()
+  if (!isWindows || !isEnding) endChildren()
   process.exitCode = isEnding && code === null ? 0 : (code ?? 0)
 })

@@ -1,7 +1,8 @@
 import { existsSync, readFileSync, statSync } from 'node:fs'
-import { cp, mkdir, readdir, rename, rm } from 'node:fs/promises'
+import { cp, mkdir, readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { compareVersion } from '@/common/versions'
+import { renameOver } from './replace-file'
 import { uniqueStamp } from './unique-name'
 
 const MANIFEST = 'ext.json'
@@ -53,5 +54,5 @@ async function replaceFolder(source: string, target: string) {
   const copy = `${target}.${uniqueStamp()}.part`
   await cp(source, copy, { recursive: true })
   await rm(target, { recursive: true, force: true })
-  await rename(copy, target)
+  await renameOver(copy, target)
 }

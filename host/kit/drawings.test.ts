@@ -13,19 +13,19 @@ const file = (name: string, d = '') => {
 }
 const pathOf = (path: string) => /d="([^"]*)"/.exec(readFileSync(path, 'utf8'))![1]
 
-test('an outline grows in its own file, its holes shrink, open lines stay', () => {
+test('an outline grows in its own file, its holes shrink, open lines stay', async () => {
   const path = file('a.svg', 'M0 0H20V20H0ZM5 5V15H15V5ZM30 0L40 0')
-  dilateDrawing(path, 1, path)
+  await dilateDrawing(path, 1, path)
   const parts = pathOf(path).split(/(?=M)/)
   const sizes = parts.map((part) => Math.round(getPathBBox(part).width * 100) / 100)
   expect(sizes.sort((a, b) => a - b)).toEqual([8, 10, 22])
   const before = readFileSync(path, 'utf8')
-  expect(() => dilateDrawing(file('b.svg', 'M0 0H2V2H0Z'), -1.5, path)).toThrow('nothing is left')
+  await expect(dilateDrawing(file('b.svg', 'M0 0H2V2H0Z'), -1.5, path)).rejects.toThrow('nothing is left')
   expect(readFileSync(path, 'utf8')).toBe(before)
 })
 
-test('a closed drawing lies beside its source', () => {
-  const result = closeDrawing(file('c.svg', 'M0 0L5 0L5 5L0.004 0'), 0.01)
+test('a closed drawing lies beside its source', async () => {
+  const result = await closeDrawing(file('c.svg', 'M0 0L5 0L5 5L0.004 0'), 0.01)
   expect(pathOf(result)).toMatch(/Z$/)
   expect(readdirSync(folder).filter((name) => name.endsWith('.part'))).toEqual([])
 })

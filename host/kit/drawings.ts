@@ -1,21 +1,22 @@
-import { readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { closePaths } from '@/workers/algorithms/close-paths'
 import { dilatePath } from '@/workers/algorithms/offset-polygons'
+import { replaceFile } from '../files/replace-file'
 import { readContours } from './contours'
 import { JobError } from './manifest'
 import { tabGaps } from './tabs'
 import { lengthOf } from './vector-motion'
 
 /** Closes the nearly closed contours of a drawing; the result lies beside it. */
-export function closeDrawing(source: string, tolerance: number): string {
+export async function closeDrawing(source: string, tolerance: number): Promise<string> {
   const result = `${source}.closed.svg`
-  replaceFile(result, closePaths(readFileSync(source, 'utf8'), tolerance))
+  await replaceFile(result, closePaths(readFileSync(source, 'utf8'), tolerance))
   return result
 }
 
 /** Grows each outline of a drawing, or shrinks it below 0. Source and target may be one file. */
-export function dilateDrawing(source: string, distance: number, target: string): void {
+export async function dilateDrawing(source: string, distance: number, target: string): Promise<void> {
   if (!Number.isFinite(distance)) throw new JobError('the distance is no number')
   const drawing = readFileSync(source, 'utf8').replace(
     /(<path\b[^>]*?\sd=")([^"]*)"/g,
@@ -25,7 +26,7 @@ export function dilateDrawing(source: string, distance: number, target: string):
       return `${before}${grown}"`
     },
   )
-  replaceFile(target, drawing)
+  await replaceFile(target, drawing)
 }
 
 interface TabEntry {
@@ -44,10 +45,4 @@ export function checkTabs(folder: string, name: string): boolean {
     const contours = readContours(readFileSync(join(folder, `${id}.svg`), 'utf8'))
     return contours.every(({ points }) => tabGaps(lengthOf(points), { tab_type, tab_num, tab_dist, tab_size }))
   })
-}
-
-/** Writes beside the file first: it may be the only copy of its source. */
-export function replaceFile(path: string, text: string): void {
-  writeFileSync(`${path}.part`, text)
-  renameSync(`${path}.part`, path)
 }

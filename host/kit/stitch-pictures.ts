@@ -1,6 +1,7 @@
-import { renameSync, rmSync } from 'node:fs'
+import { rmSync } from 'node:fs'
 import { extname } from 'node:path'
 import sharp from 'sharp'
+import { renameOver } from '../files/replace-file'
 
 /** Size of the view of a close-up picture (mm). */
 const VIEW = { width: 140, height: 100 }
@@ -41,7 +42,7 @@ export async function stitchPictures({ rows, target, steps, ratio }: StitchReque
       .composite(tiles)
       .removeAlpha()
       .toFile(unfinished)
-    renameSync(unfinished, target)
+    await renameOver(unfinished, target)
   } finally {
     rmSync(unfinished, { force: true })
   }

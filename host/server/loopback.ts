@@ -7,7 +7,10 @@ export const DEBUG_FILE_PORT = 12332
 interface Block {
   /** 127.a.b.1, or 127.0.0.1 where the system knows no other. */
   address: string
-  /** Bound to the fixed port of the debug bridge: while it lives, nobody else takes the block. */
+  /**
+   * Bound to the fixed port of the debug bridge, unless the system has reserved that: while it lives, nobody else takes
+   * the block.
+   */
   debugServer: Server
 }
 
@@ -34,6 +37,8 @@ export async function claimBlock(port: number): Promise<Block> {
     } catch (error) {
       const { code } = error as NodeJS.ErrnoException
       if (code === 'EADDRNOTAVAIL') return claimOnlyAddress()
+      // Windows reserves ports for itself, others after each start.
+      if (code === 'EACCES') return { address, debugServer }
       if (code !== 'EADDRINUSE' || port || attempt > 20) throw error
     }
   }

@@ -76,6 +76,10 @@ describe('paths', () => {
     },
   )
 
+  test('an address leads nowhere upwards, with the slashes of Windows neither', async () => {
+    expect((await host.ask('/..%5Cprivate%5Csecret.txt')).status).toBe(403)
+  })
+
   test('an absolute path, a relative one and one with doubled slashes name the same file', async () => {
     const { root } = host.folders
     writeFileSync(join(root, 'a+b %26 ü.txt'), 'odd name')

@@ -57,7 +57,7 @@ export function createHostServer(parts: ServerParts): Server {
     const isPage = path === '/' || path === '/index.html' || request.headers['sec-fetch-dest'] === 'document'
     if (isPage && !Object.hasOwn(routes, path)) return sendPage(response, request.url!, parts.page, door)
     if (!door.admits(request)) throw new HttpError(403, 'Only the page itself may ask for this')
-    if (path.split('/').includes('..')) throw new PathRefused(path)
+    if (path.split(/[/\\]/).includes('..')) throw new PathRefused(path)
     if (Object.hasOwn(routes, path)) return routes[path](request, response)
     const pageFile = await parts.pageFiles.find(path)
     if (pageFile) {

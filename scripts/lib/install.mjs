@@ -26,13 +26,18 @@ export function install() {
   }
   if (isInstalled()) return
   console.log('Installing packages…')
-  const npm = process.env.npm_execpath ? [process.execPath, process.env.npm_execpath] : ['npm']
-  const { status } = spawnSync(npm[0], [...npm.slice(1), 'ci', '--no-audit', '--no-fund'], {
-    cwd: root,
-    stdio: 'inherit',
-  })
-  if (status) {
+  if (runNpm(['ci', '--no-audit', '--no-fund']) !== 0) {
     console.error('The packages could not be installed: see the lines above.')
     process.exit(1)
   }
+}
+
+/** Answers its status, or null when it could not be started. */
+function runNpm(options) {
+  const started = { cwd: root, stdio: 'inherit' }
+  const { npm_execpath: npm } = process.env
+  if (npm) return spawnSync(process.execPath, [npm, ...options], started).status
+  // On Windows npm is a script, which only a shell runs.
+  if (process.platform === 'win32') return spawnSync(`npm ${options.join(' ')}`, { ...started, shell: true }).status
+  return spawnSync('npm', options, started).status
 }

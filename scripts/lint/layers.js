@@ -1,4 +1,5 @@
-import { dirname, relative, resolve } from 'node:path'
+import { dirname, resolve } from 'node:path'
+import { projectPath } from './project-path.js'
 
 // What each folder may import. A name covers everything below it; the longest match decides.
 const above = ['common', 'geometry', 'workers', 'l10n', 'kit', 'canvas', 'extension-framework', 'app']
@@ -49,7 +50,6 @@ const PACKAGES = [
 // This file ties the parts together by their types alone.
 const TYPE_HUB = 'src/extension-framework/machine/host.ts'
 
-const root = resolve(import.meta.dirname, '../..')
 const inside = (path, folder) => path === folder || path.startsWith(folder + '/')
 const named = {
   '@lathmere/common': 'src/common/index',
@@ -60,7 +60,7 @@ const named = {
 function targetOf(source, file) {
   if (source.startsWith('@/')) return 'src/' + source.slice(2)
   if (source in named) return named[source]
-  if (source.startsWith('.')) return relative(root, resolve(dirname(file), source))
+  if (source.startsWith('.')) return projectPath(resolve(dirname(file), source))
   return null
 }
 
@@ -68,7 +68,7 @@ export const layers = {
   meta: { type: 'problem', schema: [] },
   create(context) {
     const file = context.filename
-    const from = relative(root, file)
+    const from = projectPath(file)
     const isTest = /(\.test|\/test-[\w-]+)\.ts$/.test(from)
     const home = Object.keys(MAY_IMPORT)
       .filter((folder) => inside(from, folder))

@@ -56,7 +56,7 @@ function testKit(context: HostContext) {
       if (name === 'GenSurfaceSync') return { code: 0, ResultJson: tasks.surfaceGrid(request) }
       if (name === 'CheckUnbreakSync')
         return { code: 0, Result: tasks.checkTabs(path(request.inputDir), request.JsonName) ? 'OK' : 'NO' }
-      tasks.fitCylinder(request)
+      await tasks.fitCylinder(request)
       return { code: 0 }
     },
     async svgJsonToPng({ svgJsonPath, pngDir }: any) {

@@ -129,7 +129,7 @@ test.each([false, true])('a design lies around a tapered piece that turns, arcs 
     file('measure'),
     measure(7, 4, (x, y) => Math.sqrt(radius(x) ** 2 - (y - 25) ** 2) - 20),
   )
-  fitCylinder({ measureJson: file('measure'), surfJson: file('surface'), cylJson: file('cyl_json.txt') })
+  await fitCylinder({ measureJson: file('measure'), surfJson: file('surface'), cylJson: file('cyl_json.txt') })
   const transform = [
     { originalKey: 'P1', targetKey: 'X', factor: 1, offset: 0 },
     { originalKey: 'P2', targetKey: 'U', factor: 1, offset: -5 },

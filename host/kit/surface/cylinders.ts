@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import { pointsToPathString } from '@/geometry/path/path-string'
 import type { Point } from '@/geometry/points'
 import { fitPlane } from '@/workers/algorithms/camera/second-calibration'
-import { replaceFile } from '../drawings'
+import { replaceFile } from '../../files/replace-file'
 import { JobError } from '../manifest'
 import { readColumns, withSlopes, type SurfacePoint } from './surfaces'
 
@@ -28,7 +28,7 @@ interface CylinderFiles {
   cylJson: string
 }
 
-export function fitCylinder({ measureJson, surfJson, cylJson }: CylinderFiles): void {
+export async function fitCylinder({ measureJson, surfJson, cylJson }: CylinderFiles): Promise<void> {
   const columns = readColumns(readFileSync(measureJson, 'utf8'), 3)
   const sections = columns.map(fitSection)
   const surface = withSlopes(sections.map(roundLine))
@@ -42,8 +42,8 @@ export function fitCylinder({ measureJson, surfJson, cylJson }: CylinderFiles): 
       if (isBelow || point.y < first || point.y > last) point.a = 0
     })
   })
-  replaceFile(surfJson, JSON.stringify(surface))
-  replaceFile(cylJson, JSON.stringify(sections))
+  await replaceFile(surfJson, JSON.stringify(surface))
+  await replaceFile(cylJson, JSON.stringify(sections))
 }
 
 /** The circle that fits the points best. */
@@ -76,12 +76,12 @@ interface CylinderViews {
 }
 
 /** Draws a round piece from above and unrolled, and the box around the unrolled one, one path each. */
-export function drawCylinder({
+export async function drawCylinder({
   dst_cyl_file,
   top_view_file,
   unfolded_view_file,
   border_box_file,
-}: CylinderViews): void {
+}: CylinderViews): Promise<void> {
   const sections = JSON.parse(readFileSync(dst_cyl_file, 'utf8')) as Section[]
   const outline = (halfWidth: (r: number) => number): Point[] => [
     ...sections.map(({ x, y, r }) => ({ x, y: y - halfWidth(r) })),
@@ -107,6 +107,6 @@ export function drawCylinder({
   for (const [file, points] of views) {
     const viewBox = [left, top, right - left, bottom - top].join(' ')
     const d = pointsToPathString([points], { digits: 3 })
-    replaceFile(file, `<svg xmlns="http://www.w3.org/2000/svg" viewBox="${viewBox}"><path d="${d}"/></svg>`)
+    await replaceFile(file, `<svg xmlns="http://www.w3.org/2000/svg" viewBox="${viewBox}"><path d="${d}"/></svg>`)
   }
 }

@@ -42,11 +42,11 @@ test('a surface goes through the measured points, and a slope stays one at any t
   expect(() => grid('[[{"x":0,"y":0,"z":0}],null]', 0)).toThrow('not measured')
 })
 
-test('a tapered piece is found in its measured top, and unrolled', () => {
+test('a tapered piece is found in its measured top, and unrolled', async () => {
   const radius = (x: number) => 30 + x / 10
   const top = (x: number, y: number) => Math.sqrt(radius(x) ** 2 - (y - 20) ** 2) - 12
   writeFileSync(file('measure'), measure(4, 5, top))
-  fitCylinder({ measureJson: file('measure'), surfJson: file('surface'), cylJson: file('sections') })
+  await fitCylinder({ measureJson: file('measure'), surfJson: file('surface'), cylJson: file('sections') })
   const sections = JSON.parse(read('sections'))
   expect(sections).toHaveLength(4)
   expect(sections[2]).toEqual({ x: 20, y: expect.closeTo(20), z: expect.closeTo(-12), r: expect.closeTo(32), from: 0 })
@@ -59,7 +59,7 @@ test('a tapered piece is found in its measured top, and unrolled', () => {
 
   const views = { top_view_file: 'top.svg', unfolded_view_file: 'unfolded.svg', border_box_file: 'box.svg' }
   const files = Object.fromEntries(Object.entries(views).map(([key, name]) => [key, file(name)])) as typeof views
-  drawCylinder({ dst_cyl_file: file('sections'), ...files })
+  await drawCylinder({ dst_cyl_file: file('sections'), ...files })
   const heights = Object.values(views).map((name) => getPathBBox(/ d="([^"]*)"/.exec(read(name))![1]).height)
   expect(heights).toEqual([66, 66 * Math.PI, 66 * Math.PI].map((height) => expect.closeTo(height)))
 
@@ -67,7 +67,7 @@ test('a tapered piece is found in its measured top, and unrolled', () => {
     file('measure'),
     measure(3, 4, () => 5),
   )
-  expect(() => fitCylinder({ measureJson: file('measure'), surfJson: file('s'), cylJson: file('c') })).toThrow(
+  await expect(fitCylinder({ measureJson: file('measure'), surfJson: file('s'), cylJson: file('c') })).rejects.toThrow(
     'not round',
   )
 })

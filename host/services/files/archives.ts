@@ -1,12 +1,12 @@
 import { closeSync, createReadStream, createWriteStream, mkdirSync, openSync, writeSync } from 'node:fs'
-import { cp, mkdir, readdir, rename, rm, stat } from 'node:fs/promises'
+import { cp, mkdir, readdir, rm, stat } from 'node:fs/promises'
 import { basename, dirname, extname, join, relative, sep } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { setImmediate as letOthersIn } from 'node:timers/promises'
 import { Unzip, UnzipInflate, Zip, ZipDeflate } from 'fflate'
 import { pack } from 'tar-stream'
 import type { HostContext, HostMethod } from '../../bridge/service'
-import { partBeside, replaceWith } from '../../files/replace-file'
+import { partBeside, renameOver, replaceWith } from '../../files/replace-file'
 import { isInside } from '../../paths/path-resolver'
 
 /** Far more than any package holds: a few megabytes could otherwise fill the disk. */
@@ -64,7 +64,7 @@ export async function unzipArchive(archive: string, target: string, limits = LIM
     await mkdir(staging, { recursive: true })
     await extractArchive(archive, staging, limits)
     if (await stat(target).catch(() => null)) await cp(staging, target, { recursive: true })
-    else await rename(staging, target)
+    else await renameOver(staging, target)
   } finally {
     await rm(staging, { recursive: true, force: true })
   }

@@ -1,10 +1,10 @@
 import { createHash } from 'node:crypto'
 import { createReadStream, existsSync, readdirSync, rmSync } from 'node:fs'
-import { copyFile, cp, rename, rm, stat } from 'node:fs/promises'
+import { copyFile, cp, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import type { HostContext, HostMethod } from '../../bridge/service'
-import { replaceWith } from '../../files/replace-file'
+import { renameOver, replaceWith } from '../../files/replace-file'
 
 /** Copies a file or a whole folder; a copy that fails leaves the old target. */
 async function copyPath(from: string, to: string) {
@@ -48,7 +48,7 @@ export function basicFileMethods({ folders, pagePath, resolvePath }: HostContext
     copy,
     copyFile: copy,
     async rename(from: string, to: string) {
-      await rename(writable(from), writable(to))
+      await renameOver(writable(from), writable(to))
       return true
     },
     delete: remove,

@@ -3,7 +3,7 @@ import { readFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { Readable } from 'node:stream'
 import type { HostContext, HostMethod } from '../../bridge/service'
-import { replaceFile } from '../../files/replace-file'
+import { renameOver, replaceFile } from '../../files/replace-file'
 import { uniqueStamp } from '../../files/unique-name'
 
 /** A program that has grown by nothing for so long was given up. */
@@ -51,7 +51,7 @@ export function contentMethods({ folders, pagePath, resolvePath }: HostContext):
 
   return {
     /** The file takes its name only with its last text, so a run that was given up leaves the old one. */
-    writeGCode(name: string, text: string, isLast: boolean) {
+    async writeGCode(name: string, text: string, isLast: boolean) {
       const path = resolvePath(name, 'write')
       const part = path + '.part'
       const file = growing.get(part) ?? begin(part)
@@ -60,7 +60,7 @@ export function contentMethods({ folders, pagePath, resolvePath }: HostContext):
       writeSync(file.descriptor, text)
       if (isLast) {
         end(part)
-        renameSync(part, path)
+        await renameOver(part, path)
       }
       return true
     },

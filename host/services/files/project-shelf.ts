@@ -1,7 +1,7 @@
 import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
-import { copyFile, mkdir, open, rename, rm } from 'node:fs/promises'
+import { copyFile, mkdir, open, rm } from 'node:fs/promises'
 import { join } from 'node:path'
-import { replaceFile, replaceWith } from '../../files/replace-file'
+import { renameOver, replaceFile, replaceWith } from '../../files/replace-file'
 
 const INFO = 'info.json'
 const PROJECT = 'project.lmr'
@@ -92,7 +92,7 @@ export class ProjectShelf<Info extends object> {
   private async place(from: string, to: string) {
     if (!this.isStaged(from)) return replaceWith(to, (part) => copyFile(from, part))
     await writeThrough(from)
-    await rename(from, to)
+    await renameOver(from, to)
   }
 }
 

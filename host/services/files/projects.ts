@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import { existsSync, statSync } from 'node:fs'
-import { copyFile, mkdir, rename, rm } from 'node:fs/promises'
+import { copyFile, mkdir, rm } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import type { HostContext, HostMethod } from '../../bridge/service'
-import { replaceFile } from '../../files/replace-file'
+import { renameOver, replaceFile } from '../../files/replace-file'
 import { uniqueStamp } from '../../files/unique-name'
 import { isInside } from '../../paths/path-resolver'
 import { ProjectShelf } from './project-shelf'
@@ -175,7 +175,7 @@ export class Projects {
         const kept = join(context.folders.root, 'projects', 'auto-saved')
         await replaceFile(kept + '.json', JSON.stringify(about))
         await mkdir(dirname(kept), { recursive: true })
-        await rename(context.resolvePath(path, 'write'), kept + '.lmr')
+        await renameOver(context.resolvePath(path, 'write'), kept + '.lmr')
         return context.pagePath(kept + '.lmr')
       },
     }

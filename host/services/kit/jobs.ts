@@ -1,7 +1,8 @@
 import { createHash } from 'node:crypto'
-import { existsSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, rmSync } from 'node:fs'
 import { basename, dirname, extname, join } from 'node:path'
 import type { KitAnswer, KitMethods } from '@/common/kit-calls'
+import { renameOver } from '../../files/replace-file'
 import { planned, type Kit } from './kit'
 import { plainName } from './paths'
 
@@ -64,7 +65,7 @@ export function jobMethods({ processes, paths, temp, unfinished }: Kit) {
           places: [layers],
           make: (ending) => processes.run('slicePicture', { ...request, folder: layers + ending }),
           stop: (ending) => processes.cancel('slicePicture', ({ folder }) => folder === layers + ending),
-          settle: (part) => moveFiles(part, dirname(layers)),
+          settle: (part, _, isWanted) => moveFiles(part, dirname(layers), isWanted),
         })
       }),
 
@@ -85,7 +86,7 @@ export function jobMethods({ processes, paths, temp, unfinished }: Kit) {
   } satisfies Partial<KitMethods>
 }
 
-function moveFiles(from: string, to: string): void {
+async function moveFiles(from: string, to: string, isWanted: () => boolean): Promise<void> {
   mkdirSync(to, { recursive: true })
-  for (const name of readdirSync(from)) renameSync(join(from, name), join(to, name))
+  for (const name of readdirSync(from)) await renameOver(join(from, name), join(to, name), isWanted)
 }

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
-import { existsSync, renameSync, rmSync } from 'node:fs'
+import { existsSync, rmSync } from 'node:fs'
+import { renameOver } from '../../files/replace-file'
 
 interface Making {
   /** Files or folders that come out of it; the first one names the work. */
@@ -8,8 +9,8 @@ interface Making {
   make(ending: string): Promise<unknown>
   /** Ends `make` half way. */
   stop(ending: string): Promise<void>
-  /** Takes a finished part to its place. */
-  settle?(part: string, place: string): void
+  /** Takes a finished part to its place, unless it is no longer wanted. */
+  settle?(part: string, place: string, isWanted: () => boolean): Promise<void>
 }
 
 /**
@@ -19,18 +20,19 @@ interface Making {
 export class Unfinished {
   private readonly works = new Map<string, () => Promise<void>>()
 
-  async make({ places, make, stop, settle = renameSync }: Making): Promise<void> {
+  async make({ places, make, stop, settle = renameOver }: Making): Promise<void> {
     const [name] = places
     const ending = `.${randomUUID()}.part`
     const end = () => stop(ending)
+    const isWanted = () => this.works.get(name) === end
     this.works.set(name, end)
     try {
       await make(ending)
-      if (this.works.get(name) !== end) throw new Error('cancelled')
-      for (const place of places) if (existsSync(place + ending)) settle(place + ending, place)
+      if (!isWanted()) throw new Error('cancelled')
+      for (const place of places) if (existsSync(place + ending)) await settle(place + ending, place, isWanted)
     } finally {
       for (const place of places) rmSync(place + ending, { force: true, recursive: true })
-      if (this.works.get(name) === end) this.works.delete(name)
+      if (isWanted()) this.works.delete(name)
     }
   }
 

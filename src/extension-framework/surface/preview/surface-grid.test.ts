@@ -12,13 +12,13 @@ afterAll(() => rmSync(folder, { recursive: true }))
 
 test.each([false, true])(
   'around a tapered piece the design is shown where it is burnt; same length: %s',
-  (useSameArc) => {
+  async (useSameArc) => {
     const columns = [0, 1, 2].map((column) =>
       [-10, -4, 2, 8].map((side) => ({ x: 20 * column, y: 60 + side, z: Math.sqrt((20 - column) ** 2 - side ** 2) })),
     )
     const [measureJson, surfJson, cylJson] = ['measure', 'surface', 'sections'].map((name) => join(folder, name))
     writeFileSync(measureJson, JSON.stringify(columns))
-    fitCylinder({ measureJson, surfJson, cylJson })
+    await fitCylinder({ measureJson, surfJson, cylJson })
     const lines: SlopedPoint[][] = JSON.parse(readFileSync(surfJson, 'utf8'))
     const sections: Section[] = JSON.parse(readFileSync(cylJson, 'utf8'))
 
