@@ -13,6 +13,8 @@ import { stopWork } from './stopping'
 const FOCUS_SPEED = 300
 
 export function connect(machine: Vr1, link: Link, rules: OwnRules = {}): Vr1Driver {
+  // Without power it has forgotten where its head is, and the next question about that may fail.
+  machine.update({ isHomed: false, isHoming: false, z: undefined })
   const session = openSession(machine, link, rules)
   const { calls } = session
   return {

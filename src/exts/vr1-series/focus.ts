@@ -1,5 +1,6 @@
-import { getCurrentUnitConfig, PROCESSING_MODE, toFixedNumber, transformNumber } from '@lathmere/common'
-import { changeSetting, connected, isFraming, Refused, stopFraming, type Check } from '@lathmere/framework'
+import { PROCESSING_MODE, toFixedNumber } from '@lathmere/common'
+import { changeSetting, connected, Refused, type Check, type Page } from '@lathmere/framework'
+import { askHeight, offerFocus, TOLERANCE } from '../vr/focus'
 import { showThickness } from '../vr/thickness'
 import type { Vr1 } from './info'
 
@@ -63,30 +64,30 @@ export async function focusOn(
   return isDone && isWanted
 }
 
-/** Smallest distance by which a head counts as too low (mm); less is rounding. */
-const TOLERANCE = 0.1
+/** A head whose place isn't known counts as out of focus, too; without a thickness only one that is too low. */
+function isOutOfFocus({ info: { isHomed, z } }: Vr1, { mode, form: { thickness } }: Page): boolean {
+  if (!isHomed || z === undefined) return !isHomed
+  const { lowest, thickest } = focusRange(mode)
+  const above = z - (lowest + within(thickness ?? 0, thickest))
+  return above < -TOLERANCE || (typeof thickness === 'number' && above > TOLERANCE)
+}
 
-/**
- * A head that comes from the bed is too low for the extender, though the page shows no thickness below zero. Older
- * firmware may not tell where it is: so the user decides.
- */
+/** The head may still be on its way, or at home since the power was off: the user decides what becomes of the job. */
 export const inFocus: Check<Vr1> = {
   name: 'focus',
-  async refuses(machine, { job, signal }) {
-    const { isHomed, z } = machine.info
+  async refuses(machine, about) {
+    const { job } = about
     if (!job || !FOCUSED.includes(job.mode)) return false
-    if (isHomed && !(z! < focusRange(job.mode).lowest - TOLERANCE)) return false
-    const unit = getCurrentUnitConfig()
-    const thickness = Number(job.form.thickness) || 0
-    const question = {
-      content: 'device.process.out_of_focus',
-      values: { thickness: `${transformNumber(thickness, unit)} ${unit.current}` },
-      yes: 'device.process.focus_first',
-      no: 'device.process.edge_collision_prompt_confirm',
-    }
-    const answer = await machine.host.ask(question, signal)
-    if (answer !== 'yes') return answer !== 'no'
-    if (isFraming(machine)) await stopFraming(machine)
-    return !(await focusOn(machine, thickness, job.mode, [connected]))
+    const readHeight = () => askHeight(machine, () => machine.driver!.readHeight())
+    await readHeight()
+    if (!isOutOfFocus(machine, job)) return false
+    return !(await offerFocus(machine, about, {
+      focus: () => focusOn(machine, job.form.thickness ?? 0, job.mode, [connected]),
+      async isThere() {
+        await readHeight()
+        // Older firmware doesn't tell it.
+        return !machine.info.isHomed || !isOutOfFocus(machine, job)
+      },
+    }))
   },
 }

@@ -235,3 +235,14 @@ test('the line by which the extender is lined up ends with the page that wanted 
   await app.attach(other, await app.lineTo(device.address))
   expect(device.activity).toBe(null)
 })
+
+test('a machine that was without power has no known height until it tells one', async () => {
+  const { machine, device } = await connect()
+  await expect.poll(() => machine.info).toMatchObject({ isHomed: true, z: FOCUS })
+  device.switchPower(false)
+  await until(machine, 'DISCONNECT')
+  device.switchPower(true)
+  device.tellsHeight = false
+  await app.attach(machine, await vi.waitFor(() => app.lineTo(device.address)))
+  expect(machine.info).toMatchObject({ isHomed: false, isHoming: false, z: undefined })
+})

@@ -6,6 +6,7 @@ import { usesAttachment } from './config'
 import { enclosureClosed } from './enclosure'
 import { alarmFor } from './alarms'
 import type { Fault, Vr3 } from './info'
+import { withinMaterial } from './relief'
 
 /** The alarm is told again to who wants to use the part. */
 export const intact = (fault: Fault, applies: (mode?: string) => boolean = () => true): Check<Vr3> => ({
@@ -39,6 +40,8 @@ const attachment = intact('attachment', (mode) => !!mode && usesAttachment(mode)
 
 export const VR3_CHECKS: Model<any, any>['checks'] = {
   ...VR_CHECKS,
+  burn: [...VR_CHECKS.burn, withinMaterial],
+  export: [...VR_CHECKS.export, withinMaterial],
   frame: [...VR_CHECKS.frame, ...resting, attachment],
   send: [
     connected,

@@ -20,8 +20,8 @@ async function connect(timeFactor = Infinity) {
   const { root } = app.context.folders
   const device = await startVr3Device({ model: 'VR3', address: `${app.block}.2`, timeFactor })
   app.atEnd(() => device.close())
-  const threads = { run: (_: string, about: any) => measureSpot(about) }
-  const searches = new FocusSearches({ threads, machineAddress: app.context.machineAddress } as any)
+  const processes = { run: (_: string, about: any) => measureSpot(about) }
+  const searches = new FocusSearches({ processes, machineAddress: app.context.machineAddress } as any)
   const kit = {
     ...app.kit,
     qx402CoincideMeasure: ({ urlIp, action }: any) => (action ? searches.end(urlIp) : searches.run(urlIp)),

@@ -9,9 +9,11 @@ import {
   pageAbout,
   passChecks,
   Refused,
-  takeBedPhoto,
+  renewBedPhoto,
+  type Check,
   type Link,
 } from '@lathmere/framework'
+import { askHeight, offerFocus, TOLERANCE } from '../vr/focus'
 import { intact, resting } from './checks'
 import { enclosureClosed } from './enclosure'
 import { BY_USER, HeadStopped, REST, thicknessAt } from './head'
@@ -57,12 +59,15 @@ function tellSuccess(machine: Vr3, message: string): void {
   const { host } = machine
   host.showToast(message, 'success')
   // The camera moves with the head.
-  if (host.editor.isPhotoShown) void takeBedPhoto(machine)
+  if (host.editor.isPhotoShown) void renewBedPhoto(machine)
 }
 
+/** Height of the head in focus on material of this thickness (mm). */
+const heightOn = (thickness: number) => toFixedNumber(Math.min(Math.max(thickness, 0), THICKEST) + REST, 3)
+
 /** Brings the head into focus on material of this thickness. Answers whether it is there. */
-export function focusOn(machine: Vr3, thickness: number): Promise<boolean> {
-  const z = toFixedNumber(Math.min(Math.max(thickness, 0), THICKEST) + REST, 3)
+export function focusOn(machine: Vr3, thickness: number, checks: readonly Check<Vr3>[] = READY): Promise<boolean> {
+  const z = heightOn(thickness)
   return changeSetting(
     machine,
     'focus',
@@ -80,8 +85,30 @@ export function focusOn(machine: Vr3, thickness: number): Promise<boolean> {
         }
         tellSuccess(machine, 'device.qx402.focus_success')
       }),
-    READY,
+    checks,
   )
+}
+
+const isAtHeight = ({ info: { z } }: Vr3, height: number) => !z || Math.abs(z - height) <= TOLERANCE
+
+/** The head may have gone elsewhere since the job was made: the user decides what becomes of it. */
+export const inFocus: Check<Vr3> = {
+  name: 'focus',
+  async refuses(machine, about) {
+    const { job } = about
+    if (!job) return false
+    const readHeight = () => askHeight(machine, async () => machine.update({ z: await machine.driver!.height() }))
+    await readHeight()
+    const { thickness } = job.form
+    if (typeof thickness !== 'number' || isAtHeight(machine, heightOn(thickness))) return false
+    return !(await offerFocus(machine, about, {
+      focus: () => focusOn(machine, thickness, [connected]),
+      async isThere() {
+        await readHeight()
+        return isAtHeight(machine, heightOn(thickness))
+      },
+    }))
+  },
 }
 
 /** Measures how far the surface is from the focus (mm). */

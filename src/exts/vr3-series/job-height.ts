@@ -1,43 +1,65 @@
 import { PROCESSING_EVENT, sleep } from '@lathmere/common'
 import { isWorking, type Job } from '@lathmere/framework'
+import { TOLERANCE } from '../vr/focus'
 import { stateOf } from '../vr/words'
 import { focusOn } from './focus'
 import { REST } from './head'
 import type { Vr3, Vr3Info } from './info'
 import { lightsOf } from './package'
+import { sinkingOf } from './relief'
 import type { Vr3Session } from './session'
 
-/** Smallest difference of two heights (mm); less is rounding. */
-const TOLERANCE = 0.01
+/** Smallest difference of two heights by which the head is moved (mm). */
+const ROUNDING = 0.01
 /** Number of questions to a machine that stops whether it is idle. */
 const TRIES = 20
 /** Milliseconds between two of them. */
 const PAUSE = 500
 
-/** Key by which the browser keeps the height that the head had before a job which moves it. */
-const heightKey = ({ snCode }: Vr3Info) => `HEIGHT_BEFORE_JOB:${snCode}`
+/** Place of the head when a job was sent, and how far the job itself moves it until its end; in millimetres. */
+interface JobHeight {
+  readonly z: number
+  readonly reach: number
+}
 
-const movesHead = (job: Job, { zPositionSecondCompensate }: Vr3Info): boolean =>
-  job.elements.some(({ params }) => 'zAxisMove' in params && params.zAxisMove) ||
-  (lightsOf(job).includes('red') && !!Number(zPositionSecondCompensate))
+/** Key by which the browser keeps it. */
+const heightKey = ({ snCode }: Vr3Info) => `HEIGHT_OF_JOB:${snCode}`
 
-/** Notes where the head is before a job that brings it back there only at its end. */
+function heightOf({ host, info }: Vr3): JobHeight | undefined {
+  const noted = host.storage.getItem(heightKey(info))
+  return noted ? JSON.parse(noted) : undefined
+}
+const keepHeight = ({ host, info }: Vr3, height: JobHeight): void =>
+  host.storage.setItem(heightKey(info), JSON.stringify(height))
+
+function reachOf(job: Job, { zPositionSecondCompensate }: Vr3Info): number {
+  const deepest = Math.max(0, ...job.elements.map(({ params }) => sinkingOf(params)))
+  return deepest + (lightsOf(job).includes('red') ? Math.abs(Number(zPositionSecondCompensate) || 0) : 0)
+}
+
+/** Notes where the head is before a job. */
 export async function noteHeight({ machine, calls }: Vr3Session, job: Job): Promise<void> {
-  const { host, info } = machine
-  host.storage.removeItem(heightKey(info))
-  if (!movesHead(job, info)) return
+  const { info } = machine
   const height = await calls.height().catch(() => info.z)
-  host.storage.setItem(heightKey(info), String(height || REST + (Number(job.form.thickness) || 0)))
+  keepHeight(machine, { z: height || REST + (Number(job.form.thickness) || 0), reach: reachOf(job, info) })
 }
 
 /** The user has focused anew while the job waits for its button. */
-export function followHeight({ host, info }: Vr3): void {
-  const key = heightKey(info)
-  if (info.z && host.storage.getItem(key)) host.storage.setItem(key, String(info.z))
+export function followHeight(machine: Vr3): void {
+  const { z } = machine.info
+  const noted = heightOf(machine)
+  if (z && noted) keepHeight(machine, { ...noted, z })
 }
 
 /** The job has brought the head back by itself. */
 export const forgetHeight = ({ host, info }: Vr3): void => host.storage.removeItem(heightKey(info))
+
+/** Whether the head stands where the job can't have brought it. */
+export async function isHeadElsewhere({ machine, calls }: Vr3Session): Promise<boolean> {
+  const noted = heightOf(machine)
+  const height = await calls.height().catch(() => undefined)
+  return !!noted && !!height && Math.abs(height - noted.z) > noted.reach + TOLERANCE
+}
 
 async function heightAtRest({ calls }: Vr3Session): Promise<number> {
   for (let i = 0; i < TRIES && stateOf(await calls.status()) !== PROCESSING_EVENT.IDLE; i++) await sleep(PAUSE)
@@ -51,14 +73,18 @@ async function heightAtRest({ calls }: Vr3Session): Promise<number> {
 export async function restoreHeight(session: Vr3Session, isEndSeen: boolean): Promise<void> {
   const { machine, link } = session
   const { host, info } = machine
-  const noted = host.storage.getItem(heightKey(info))
+  const noted = heightOf(machine)
   // A job that a power cut has ended may go on where it was.
   if (!noted || info.hasLostJob || isWorking(machine)) return
+  if (!noted.reach) {
+    if (isEndSeen) forgetHeight(machine)
+    return
+  }
   const height = await heightAtRest(session).catch(() => NaN)
   if (!machine.driver) return
   forgetHeight(machine)
-  const before = Number(noted)
-  if (Math.abs(height - before) < TOLERANCE) return
+  const before = noted.z
+  if (Math.abs(height - before) < ROUNDING) return
   if (isEndSeen && height < before && (await focusOn(machine, before - REST))) return
   const question = {
     content: 'device.qx402.height_changed',

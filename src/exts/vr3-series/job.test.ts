@@ -40,7 +40,7 @@ const forever = new AbortController().signal
 const design = (mode?: string, form?: PageForm, x = 20): Design => twoSquares(model, { mode, form, x, y: 130 })
 
 /** A dark field on the left of a bright one. */
-async function reliefPage(): Promise<Design> {
+async function reliefPage(form?: PageForm, more: object = {}): Promise<Design> {
   const create = { width: 20, height: 10, channels: 3 as const, background: '#fff' }
   const dark = await sharp({ create: { ...create, width: 10, background: '#000' } })
     .png()
@@ -50,8 +50,9 @@ async function reliefPage(): Promise<Design> {
     .png()
     .toBuffer()
   const customize = { ...model.elements.RELIEF, power: 50, speed: 2000, sliceNumber: 3, zAxisMove: true, zDecline: 0.5 }
+  Object.assign(customize, more)
   return {
-    ...design('RELIEF_PROCESS'),
+    ...design('RELIEF_PROCESS', form),
     picture: `data:image/png;base64,${imgData.toString('base64')}`,
     items: [{ id: 'depths', type: 'BITMAP', x: 20, y: 30, width: 20, height: 10, imgData }],
     displays: new Map([
@@ -220,8 +221,13 @@ test('a machine that is met at work tells what it does and what is broken; a fla
   await expect.poll(() => [photos[0], device.firePhoto], { timeout: 20_000 }).toEqual([photo, ''])
 })
 
-test('a job that a power cut has ended goes on from the button of the machine', async () => {
+test('a job that a power cut has ended goes on from the button of the machine, if the user wants it out of focus', async () => {
   const { machine, device } = await connect({ timeFactor: 0.1 })
+  const asked: string[] = []
+  machine.host.ask = async ({ content }) => {
+    asked.push(content)
+    return 'yes'
+  }
   await burn(machine, design())
   device.pressStart()
   await until(machine, 'START_PROCESS')
@@ -233,6 +239,8 @@ test('a job that a power cut has ended goes on from the button of the machine', 
   await app.attach(machine, await app.lineTo(device.address))
   await expect.poll(() => device.state).toBe('paused')
   expect(progressOf(machine).status).toBe('PAUSE_PROCESS')
+  // It has driven its head home.
+  expect(asked).toEqual(['device.qx402.power_resume_unfocused'])
   device.timeFactor = Infinity
   device.pressStart()
   await until(machine, 'FINISH_PROCESS')
@@ -274,6 +282,57 @@ test('whoever comes back after a job that has left the head lower is asked befor
   await app.attach(other, await app.lineTo(device.address))
   await expect.poll(() => other.info.z).toBe(place)
   expect(asked).toEqual(['device.qx402.height_changed'])
+})
+
+test('a head that has left the focus since the job was made is brought back before it, if that is wanted', async () => {
+  const page = design('LASER_PLANE', { thickness: 3 })
+  const { machine, device } = await connect({}, page)
+  let answer: 'yes' | 'no' | undefined
+  machine.host.ask = async () => answer
+  const burnFrom = async (height: number) => {
+    device.height.place = height
+    await burn(machine, page)
+    await until(machine, 'BEFORE_START')
+    device.pressStart()
+    await until(machine, 'FINISH_PROCESS')
+  }
+  await burnFrom(11.05)
+  await expect(burnFrom(14)).rejects.toThrow('refused by focus')
+  answer = 'yes'
+  await burnFrom(14)
+  expect(device.height.place).toBe(11)
+  expect(device.complaints).toEqual([])
+  device.tellsHeight = false
+  await burnFrom(11)
+  device.tellsHeight = true
+  answer = 'no'
+  await burnFrom(8)
+  expect(device.complaints).toEqual(['burns out of focus'])
+})
+
+test('the head never sinks below the bed for a relief', async () => {
+  const deep = { sliceNumber: 5, zDecline: 10 }
+  const page = await reliefPage({ thickness: 3 }, deep)
+  const { machine, device } = await connect({}, page)
+  const shown: unknown[] = []
+  machine.host.show = ({ values }) => {
+    shown.push(values)
+    return () => undefined
+  }
+  await expect(burn(machine, page)).rejects.toMatchObject({ check: 'sinking', elements: ['depths'] })
+  // Without a thickness the machine tells how much room there is.
+  const unknown = await reliefPage({}, deep)
+  await expect(burn(machine, unknown)).rejects.toThrow('refused by sinking')
+  expect(shown).toEqual([
+    { depth: '40 mm', thickness: '3 mm' },
+    { depth: '40 mm', thickness: '3 mm' },
+  ])
+  device.height.place = 50
+  await burn(machine, unknown)
+  await until(machine, 'BEFORE_START')
+  device.pressStart()
+  await until(machine, 'FINISH_PROCESS')
+  expect(device.complaints).toEqual(['burns out of focus'])
 })
 
 test('a relief is burnt layer by layer where it is dark, and the head comes back from its depth', async () => {

@@ -24,13 +24,13 @@ import { beltMultiple } from './conveyor'
 import { connect } from './driver'
 import { BELT_FIELDS, ELEMENT_FIELDS } from './fields'
 import { FIRMWARE } from './firmware'
-import { measureThickness, THICKEST } from './focus'
+import { inFocus, measureThickness, THICKEST } from './focus'
 import { HTTP } from './http-api'
 import { VR3_INFO, type Vr3Driver, type Vr3Info } from './info'
 import { marks } from './marks'
 import { lightsOf } from './package'
 import { REACTIONS } from './reactions'
-import { reliefLayers, showDesign } from './relief'
+import { aboveBed, reliefLayers, showDesign } from './relief'
 import { VR3_SCREENS } from './screens'
 import { modeFields } from './screens/mode-fields'
 import { vr3Settings } from './screens/settings'
@@ -137,7 +137,7 @@ export const vr3 = ({ label, ...options }: Vr3Options): Model<Vr3Info, Vr3Driver
   },
   on: REACTIONS,
 
-  checks: VR3_CHECKS,
+  checks: { ...VR3_CHECKS, send: [...VR3_CHECKS.send, inFocus, aboveBed] },
   job: {
     params: (job) => ({
       ...jobParams(job, job.area, MOTION, isFrame(job)),

@@ -35,8 +35,8 @@ async function connect(id: Vr3ModelName) {
   const path = (name: string) => resolve(root, name)
   const device = await startVr3Device({ model: id, address: `${app.block}.2`, timeFactor: Infinity })
   app.atEnd(() => device.close())
-  const threads = { run: (_: string, request: any) => correctBedPhoto(request) }
-  const { correct_qx402: correct } = cameraMethods({ threads, paths: { read: path, write: path, page: path } } as any)
+  const processes = { run: (_: string, request: any) => correctBedPhoto(request) }
+  const { correct_qx402: correct } = cameraMethods({ processes, paths: { read: path, write: path, page: path } } as any)
   const kit = {
     ...app.kit,
     correctImage: ({ imagePath, calibPath, jsonPath, QUALITY }: any) =>

@@ -1,6 +1,9 @@
 import { PROCESSING_TYPE, SCAN_ORDER, toFixedNumber } from '@lathmere/common'
-import { makeProgram, type JobElement, type Job } from '@lathmere/framework'
+import { makeProgram, type About, type Check, type JobElement, type Job } from '@lathmere/framework'
+import { lengthText } from '../vr/focus'
 import type { Vr3Element } from './catalogues'
+import { REST } from './head'
+import type { Vr3 } from './info'
 import { writePicture } from './package'
 
 /** Moves the head up, or down; the way there must not change the speed of what follows. */
@@ -10,17 +13,42 @@ const raiseHead = (distance: number, jumpFeed: number) =>
 type ReliefElement = JobElement &
   Pick<Vr3Element, 'sliceNumber' | 'processAngle' | 'zAxisMove' | 'zLayers' | 'zDecline'>
 
+/** How far the head sinks in all while an element is burnt (mm). */
+export function sinkingOf(element: Pick<JobElement, 'processingType'>): number {
+  const { processingType, sliceNumber = 1, zAxisMove, zLayers = 1, zDecline = 0 }: Partial<ReliefElement> = element
+  if (processingType !== PROCESSING_TYPE.RELIEF || !zAxisMove) return 0
+  return toFixedNumber(Math.floor((sliceNumber - 1) / zLayers) * zDecline, 3)
+}
+
+/** Refuses a job for which the head would sink farther than there is room. */
+function sinkingWithin(roomFor: (machine: Vr3, job: Job) => number | null | undefined): Check<Vr3> {
+  function findDeep(machine: Vr3, { job }: About) {
+    const room = job && roomFor(machine, job)
+    return typeof room === 'number' ? job!.elements.filter(({ params }) => sinkingOf(params) > room) : []
+  }
+  return {
+    name: 'sinking',
+    refuses: (machine, about) => findDeep(machine, about).length > 0,
+    explain(machine, about) {
+      const depth = Math.max(...findDeep(machine, about).map(({ params }) => sinkingOf(params)))
+      const values = { depth: lengthText(depth), thickness: lengthText(roomFor(machine, about.job!)!) }
+      machine.host.show({ key: 'device.process.relief_too_deep', values })
+    },
+    findElements: (machine, about) => findDeep(machine, about).flatMap(({ items }) => items.map(({ id }) => id)),
+  }
+}
+export const withinMaterial = sinkingWithin((_machine, { form }) => form.thickness)
+export const aboveBed = sinkingWithin(({ info: { z } }) => z && Math.max(0, z - REST))
+
 /** A relief is burnt away layer by layer, each scanned in another direction. The head follows the surface down. */
 export function reliefLayers(element: JobElement, layer_id: number, jumpFeed: number): JobElement[] | undefined {
   const { id, head = '', processingType } = element
   const { direct = SCAN_ORDER.LEFT_TO_RIGHT } = element.processDirection ?? {}
   const { sliceNumber: count = 1, processAngle = 0, zAxisMove, zLayers = 1, zDecline = 0 }: ReliefElement = element
   if (processingType !== PROCESSING_TYPE.RELIEF) return undefined
-  let depth = 0
   return Array.from({ length: count }, (_, before) => {
     const layer = before + 1
     const sinks = zAxisMove && before > 0 && before % zLayers === 0
-    if (sinks) depth += zDecline
     return {
       ...element,
       id: `${id}-${layer}`,
@@ -29,7 +57,7 @@ export function reliefLayers(element: JobElement, layer_id: number, jumpFeed: nu
       merge_id: layer,
       processDirection: { direct, angle: (layer * processAngle) % 360 },
       head: head + (sinks ? raiseHead(-zDecline, jumpFeed) : ''),
-      tail: layer === count ? raiseHead(toFixedNumber(depth, 3), jumpFeed) : '',
+      tail: layer === count ? raiseHead(sinkingOf(element), jumpFeed) : '',
     }
   })
 }

@@ -1,6 +1,7 @@
 import { newId, PROCESSING_EVENT } from '@lathmere/common'
 import type { Report } from '@lathmere/framework'
 import type { Vr3 } from './info'
+import { isHeadElsewhere } from './job-height'
 import type { Vr3Session } from './session'
 
 /** Machines of which a photo is on its way: another flame meanwhile is the same one. */
@@ -26,11 +27,15 @@ export async function recordFlame({ machine, calls }: Vr3Session, { level }: Rep
 }
 
 /** The machine waits for its button again when the user wants the job that a power cut has ended. */
-export async function askForLostJob({ machine, calls, link }: Vr3Session): Promise<void> {
+export async function askForLostJob(session: Vr3Session): Promise<void> {
+  const { machine, calls, link } = session
   if (!machine.info.hasLostJob) return
   const question = {
     title: 'device.qx402.power_resume',
-    content: 'device.qx402.power_resume_content',
+    // The head stays there: to move it might cost the job.
+    content: (await isHeadElsewhere(session))
+      ? 'device.qx402.power_resume_unfocused'
+      : 'device.qx402.power_resume_content',
     yes: 'device.qx402.continue',
     no: 'device.qx402.give_up',
   }

@@ -18,6 +18,7 @@ let machine: Vr1
 
 const act = (name: string) => async (about?: unknown) => {
   if (refused.includes(name)) throw new Error(name)
+  if (name === 'moveTo') machine.update({ isHomed: true, z: about as number })
   calls.push(typeof about === 'number' ? [name, about] : name)
 }
 
@@ -25,7 +26,13 @@ beforeEach(async () => {
   calls = []
   refused = []
   answer = 'yes'
-  const driver = { trace: act('trace'), movePlatform: act('movePlatform'), stop: act('stop'), moveTo: act('moveTo') }
+  const driver = {
+    trace: act('trace'),
+    movePlatform: act('movePlatform'),
+    stop: act('stop'),
+    moveTo: act('moveTo'),
+    readHeight: async () => undefined,
+  }
   const { host } = createTestHost({ showToast: (key: string) => calls.push(key), ask: async () => answer })
   machine = createMachine({ ...model, connect: () => driver as unknown as Vr1Driver, on: {} }, host)
   await machine.connect({ closed: new AbortController().signal, onLine() {} } as Partial<Link> as Link, {})
@@ -104,6 +111,7 @@ test('a head that did not move is not in focus', async () => {
 
 test.each([
   ['in focus on the bed', 'LASER_PLANE', { isHomed: true, z: 28.5 }, undefined, []],
+  ['too high', 'LASER_PLANE', { isHomed: true, z: 30 }, 'yes', [['moveTo', 28.5]]],
   ['too low for the extender', 'LASER_EXTENDER', { isHomed: true, z: 28.5 }, 'yes', [['moveTo', 87.6]]],
   ['too low, which the user wants', 'LASER_EXTENDER', { isHomed: true, z: 28.5 }, 'no', []],
   ['somewhere', 'LASER_PLANE', { isHomed: false }, 'yes', [['moveTo', 28.5]]],
