@@ -35,6 +35,24 @@ export const findWaitingJobs = (storage: Storage): string[] =>
     .filter((key) => key.startsWith(WAITING_JOB))
     .map((key) => storage.getItem(key)!)
 
+/**
+ * Key by which the browser keeps how a machine's last job has ended: the list of tasks writes that down a little later,
+ * and the page may be gone by then.
+ */
+const endedJobKey = ({ info }: Machine) => `ENDED_JOB:${info.snCode}`
+
+interface JobEnd {
+  readonly id: string
+  readonly currentStatus: Status
+  readonly timeUse: number
+}
+
+/** How a job has ended, if it was the machine's last one and this browser was there. */
+export function endOfJob(machine: Machine, id: string): JobEnd | undefined {
+  const end: JobEnd | null = JSON.parse(machine.host.storage.getItem(endedJobKey(machine)) ?? 'null')
+  return end?.id === id ? end : undefined
+}
+
 /** Least time between two reports of a job's time (ms). */
 const REPORT_PAUSE = 100
 
@@ -97,6 +115,7 @@ class JobFollower {
     this.adjustTimer(state)
     this.reportState(state)
     this.keepWaitingJob(state)
+    this.keepEnd(state)
     progress.hasBegun ||= BEGUN.includes(state)
     progress.status = state
     if (ENDS.includes(state) || (state === DISCONNECT && machine.model.losesJob && progress.hasBegun)) this.stop()
@@ -172,6 +191,13 @@ class JobFollower {
     const { machine, job } = this
     if (state === BEFORE_START) machine.host.storage.setItem(waitingJobKey(machine), job.id!)
     else if (TOLD.includes(state) && state !== DISCONNECT) forgetWaitingJob(machine)
+  }
+
+  private keepEnd(currentStatus: Status): void {
+    if (currentStatus !== FINISH_PROCESS && currentStatus !== CANCEL_PROCESS) return
+    const { machine, job, progress } = this
+    const end: JobEnd = { id: job.id!, currentStatus, timeUse: progress.timeUse }
+    machine.host.storage.setItem(endedJobKey(machine), JSON.stringify(end))
   }
 }
 

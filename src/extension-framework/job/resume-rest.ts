@@ -3,18 +3,23 @@ import type { Host } from '../machine/host'
 import type { Machine } from '../machine/machine'
 import { isKept } from './folders'
 import type { Job } from './job'
+import { endOfJob } from './job-monitor'
 import { isUnderWay, jobTimes, progressOf } from './job-progress'
 import { readJob } from './read-job'
+
+const { FINISH_PROCESS, CANCEL_PROCESS } = PROCESSING_EVENT
 
 type Task = NonNullable<Awaited<ReturnType<Host['tasks']['last']>>>
 
 /** Seconds that a run has taken. Nothing when it didn't come to its end, as far as anybody knows. */
 function secondsOfRun(machine: Machine, job: Job, { id, currentStatus, timeUse = 0, finishedAt = Infinity }: Task) {
   const { total, used } = jobTimes(machine, job, timeUse)
-  if (currentStatus === PROCESSING_EVENT.FINISH_PROCESS) return used
+  if (currentStatus === FINISH_PROCESS) return used
   // It may have ended while no page was there to hear of it.
-  const isHeld = currentStatus !== PROCESSING_EVENT.CANCEL_PROCESS && machine.info.taskId === id
-  return isHeld && total > 0 && Date.now() >= finishedAt + total * 1000 ? total : undefined
+  const { taskId, status } = machine.info
+  const isHeld = currentStatus !== CANCEL_PROCESS && taskId === id
+  const isOver = status === FINISH_PROCESS || Date.now() >= finishedAt + total * 1000
+  return isHeld && total > 0 && isOver ? total : undefined
 }
 
 /**
@@ -28,7 +33,7 @@ export async function resumeRest(machine: Machine): Promise<void> {
   const task = isFree() ? await host.tasks.last(info.snCode) : undefined
   if (!task || task.manualSet || !(await isKept(machine, task.id))) return
   const job = await readJob(machine, task.id)
-  const seconds = secondsOfRun(machine, job, task)
+  const seconds = secondsOfRun(machine, job, { ...task, ...endOfJob(machine, task.id) })
   const done = { ...job.done, ...(seconds !== undefined && { [job.sent!]: seconds }) }
   const over = Object.keys(done).map(Number)
   if (!over.length || over.length === job.runs.length || !isFree()) return
@@ -36,5 +41,5 @@ export async function resumeRest(machine: Machine): Promise<void> {
   const shown = { ...job, sent, done }
   const { countsDown, total } = jobTimes(machine, shown, 0)
   const timeUse = (countsDown ? total - done[sent] : done[sent]) * 1000
-  Object.assign(progress, { job: shown, status: PROCESSING_EVENT.FINISH_PROCESS, hasBegun: true, timeUse })
+  Object.assign(progress, { job: shown, status: FINISH_PROCESS, hasBegun: true, timeUse })
 }
