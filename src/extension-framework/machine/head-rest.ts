@@ -1,3 +1,4 @@
+import { toFixedNumber } from '@/common/numbers'
 import { sleep } from '@/common/timing'
 
 /** Milliseconds between two readings of a head's place, and after which a head that still moves is given up. */
@@ -21,4 +22,4 @@ export async function awaitRest<Place extends object>(readPlace: () => Promise<P
 
 /** Axes that a machine doesn't tell don't count. */
 const isNear = (place: object, other: object): boolean =>
-  Object.entries(place).every(([axis, value]) => !(Math.abs(value - other[axis as never]) > STILL))
+  Object.entries(place).every(([axis, value]) => !(toFixedNumber(Math.abs(value - other[axis as never]), 3) > STILL))

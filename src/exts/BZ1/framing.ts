@@ -1,12 +1,38 @@
-import type { Job, Program } from '@lathmere/framework'
+import { renewFrame, type Job, type Program } from '@lathmere/framework'
+import { wasMoved, type Point } from './head'
 import { upload } from './sending'
 import type { Bz1Session } from './session'
+import { isFrameReady, isIdle } from './state'
+
+/** The place of the head from which a program counts. */
+function originOf(program: string): Point {
+  const [, x, y] = /^G92 X(\S+) Y(\S+)$/m.exec(program) ?? []
+  return { x: Number(x), y: Number(y) }
+}
 
 /** Sends a frame, which the machine traces once its button is pressed. */
-export async function sendFrame(session: Bz1Session, { name }: Program, { folder }: Job): Promise<void> {
+export async function sendFrame(session: Bz1Session, { name }: Program, job: Job): Promise<void> {
   const { machine, link, calls } = session
-  await upload(session, folder + name, 'frame.gcode', { signal: link.closed, onProgress: () => undefined })
+  const path = job.folder + name
+  const from = originOf(await machine.host.files.readText(path))
+  await upload(session, path, 'frame.gcode', { signal: link.closed, onProgress: () => undefined })
   await calls.hasFile({ text: 'S0' })
   await calls.frame({ text: 'S0' })
+  session.frame = { job, from }
   machine.update({ hasFrameTip: true })
+}
+
+/**
+ * Frames count from where the head was when they were made. One that waits for the button is made anew when the head
+ * stands elsewhere: the user has pushed it, or has stopped the light on its way.
+ */
+export async function moveFrameBack(session: Bz1Session): Promise<void> {
+  const { machine, frame } = session
+  const { state, place } = machine.info
+  if (!frame) return
+  // The next one that waits there may be another browser's.
+  if (isIdle(state)) session.frame = undefined
+  if (!isFrameReady(state) || !wasMoved(frame.from, place)) return
+  session.isHeadUnderway = true
+  await renewFrame(machine, frame.job)
 }

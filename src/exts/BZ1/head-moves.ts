@@ -1,32 +1,18 @@
-import { sleep, toFixedNumber } from '@lathmere/common'
-import { showsHead } from '@lathmere/framework'
+import { toFixedNumber } from '@lathmere/common'
+import { awaitRest, Refused } from '@lathmere/framework'
 import { clamp, isEqual } from 'es-toolkit'
 import { BED, longestDistance } from './areas'
 import { HOME, jogLines, type Axis } from './commands'
+import type { Bz1Info } from './info'
 import type { Bz1Session } from './session'
-import { isIdle, isWaiting } from './state'
-
-/** Milliseconds between two questions where the head is. */
-const PLACE_PAUSE = 500
-/** Milliseconds without a move after which a head that was sent somewhere has arrived. */
-const REST_TIME = 300
 
 /** Reads where the head is now, which may be on its way. */
-export async function readPlace({ machine, calls }: Bz1Session): Promise<void> {
+export async function readPlace({ machine, calls }: Bz1Session): Promise<Bz1Info['place']> {
   const { x, y, z } = await calls.place()
   if (x === undefined || y === undefined) throw new Error('the machine does not say where its head is')
   const place = { x, y, z }
   if (!isEqual(place, machine.info.place)) machine.update({ place })
-}
-
-async function untilAtRest(session: Bz1Session): Promise<void> {
-  const { machine } = session
-  while (session.isHeadUnderway) {
-    const { place } = machine.info
-    await sleep(REST_TIME)
-    await readPlace(session)
-    session.isHeadUnderway = !isEqual(place, machine.info.place)
-  }
+  return place
 }
 
 /** Reads what a job depends on: where the head is, once it has arrived there, and whether air is blown. */
@@ -34,20 +20,13 @@ export async function readHead(session: Bz1Session): Promise<void> {
   const { machine, calls } = session
   const [hasAirAssist] = await Promise.all([calls.hasAirAssist(), readPlace(session)])
   machine.update({ hasAirAssist })
+  if (!session.isHeadUnderway) return
   // What is made now counts from where the head arrives.
-  await untilAtRest(session)
-}
-
-/** The canvas shows where the pointer is, while nothing else goes on; a job that waits is begun from its place. */
-export async function followHead(session: Bz1Session): Promise<void> {
-  const { machine, link } = session
-  const { host } = machine
-  const isShown = () => !!host.editor.canvas && showsHead(host.editor.page) && isIdle(machine.info.state)
-  while (!link.closed.aborted) {
-    if (isWaiting(machine.info.state) || isShown())
-      await readPlace(session).catch((error) => host.log.warn('the place of the head', error))
-    await sleep(PLACE_PAUSE)
+  if (!(await awaitRest(() => readPlace(session)))) {
+    machine.host.showToast('device.process.head_still_moves', 'warning')
+    throw new Refused('headRests')
   }
+  session.isHeadUnderway = false
 }
 
 /** Moves the head by millimetres at a speed in mm/s, as far as the bed's edge or focused material lets it. */

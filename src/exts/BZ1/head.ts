@@ -37,6 +37,12 @@ export function distanceOf(info: Bz1Info, page: Page): number | undefined {
   return height === undefined ? (page.form.focalLength ?? undefined) : -height
 }
 
+/** Distance by which the head was moved, and not only touched (mm). */
+const MOVED = 0.2
+
+export const wasMoved = (from: Readonly<Point>, to: Readonly<Point>): boolean =>
+  Math.hypot(to.x - from.x, to.y - from.y) > MOVED
+
 /** While a frame is shown, the head has sunk until the material is in focus; over a surface it stays up. */
 export const frameOffset = (info: Bz1Info, page: Page): Point =>
   pointerOffset(info, isCurved(page.mode) ? distanceOf(info, page) : 0)

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import {
   followJob,
   traceFrame,
@@ -111,10 +111,8 @@ test('a machine tells who it is', async () => {
   })
 })
 
-/** Where its light goes round the design. */
-async function showFrame(device: Bz1Machine, machine: Bz1, given: Design) {
-  await traceFrame(machine, given, frameSettings(machine), forever)
-  await until(machine, 'FRAME_READY')
+/** The light goes round the design once the button is pressed. */
+async function startFrame(device: Bz1Machine, machine: Bz1) {
   expect(machine.info.hasFrameTip).toBe(true)
   device.pressStart()
   await until(machine, 'FRAME_WORKING')
@@ -124,6 +122,12 @@ async function showFrame(device: Bz1Machine, machine: Bz1, given: Design) {
     [120, 150],
     [80, 100],
   ])
+}
+
+async function showFrame(device: Bz1Machine, machine: Bz1, given: Design) {
+  await traceFrame(machine, given, frameSettings(machine), forever)
+  await until(machine, 'FRAME_READY')
+  await startFrame(device, machine)
   await machine.driver!.stop()
   await until(machine, 'IDLE')
 }
@@ -155,6 +159,22 @@ test('a frame lies where the design is, though the head is still on its way when
   await showFrame(device, machine, design())
   await machine.driver!.home('XY')
   await showFrame(device, machine, design())
+})
+
+test('a frame lies where the design is, though the head was pushed while it waited, or stands on its way at rest', async () => {
+  const { device, machine } = await connect()
+  device.moveHead(200, 100)
+  await traceFrame(machine, design(), frameSettings(machine), forever)
+  await until(machine, 'FRAME_READY')
+  const readyFrame = vi.spyOn(device, 'readyFrame')
+  for (const [index, leave] of [() => device.moveHead(250, 150), () => device.pressStart()].entries()) {
+    leave()
+    await poll(() => readyFrame.mock.calls.length).toBe(index + 1)
+    await until(machine, 'FRAME_READY')
+    await poll(() => machine.info.hasFrameTip).toBe(true)
+    await startFrame(device, machine)
+  }
+  expect(told).toEqual([])
 })
 
 test('a job that waits lies elsewhere once the head was pushed, also for a page that is loaded anew', async () => {
@@ -243,6 +263,17 @@ test('a job that an alarm meets on its way does not arrive', async () => {
   expect(device.state).toBe('idle')
 })
 
+test.each([
+  ['with other signs before its word', 'X1M222 S13'],
+  ['without a word', ''],
+])('a job that arrives %s has been sent', { timeout: 15_000 }, async (_name, word) => {
+  const { device, machine } = await connect()
+  const say = device.say.bind(device)
+  device.say = (line) => (line === 'M222 S13' ? word && say(word) : say(line))
+  await send(machine)
+  expect(machine.info.status).toBe('BEFORE_START')
+})
+
 test('a cancelled job has not finished', async () => {
   const { device, machine } = await connect({ timeFactor: 1 })
   await send(machine)
@@ -257,7 +288,7 @@ test('a cancelled job has not finished', async () => {
 
 test.each([
   ['X1M222 S14', { state: 14, status: 'START_PROCESS' }],
-  ['M222 S4', { state: 4, status: 'IDLE' }],
+  ['M222 S4', { state: 4, status: 'IDLE', hasFrameTip: true }],
   ['M53 S0', { usbKey: false, canMeasure: false }],
   ['M53 C2', { floor: 2 }],
   ['M810 "NULL"', { taskId: '' }],
@@ -265,6 +296,7 @@ test.each([
   ['M1098 "","","V1","","",""', { airPump: true, airPumpV2: false }],
 ])('%s is understood', async (line, known) => {
   const { machine } = await connect()
+  machine.update({ hasFrameTip: true })
   machine.driver!.read(line + '\r\n')
   expect(machine.info).toMatchObject(known)
 })
@@ -321,6 +353,29 @@ test('points that are marked at the machine are those under its light', async ()
   over.abort()
   await marking
   expect(device.does).toBe(3)
+})
+
+test('marking goes on when the machine says something else meanwhile, and ends when it is idle', async () => {
+  const { device, machine } = await connect()
+  const points: unknown[] = []
+  const over = vi.fn()
+  const startMarking = device.startMarking.bind(device)
+  device.startMarking = () => {
+    startMarking()
+    // Its word about the stop before comes late, and an alarm is none about marking.
+    for (const word of ['M222 S3', 'M222 S4']) device.say(word)
+  }
+  const marking = machine.driver!.markPoints!((point) => points.push(point), forever).then(over)
+  await poll(() => machine.info.state).toBe(5)
+  device.moveHead(120, 80)
+  await poll(() => points).toEqual([{ x: 120, y: 80 }])
+  expect(over).not.toHaveBeenCalled()
+
+  const stop = vi.spyOn(device, 'stop')
+  device.does = 3
+  device.say('M222 S3')
+  await marking
+  expect(stop).toHaveBeenCalledOnce()
 })
 
 test('a machine is free again when nobody wants its points or its measurement any more', async () => {

@@ -6,6 +6,7 @@ import {
   isCurved,
   makeFrame,
   makeProgram,
+  Refused,
   rotateMultipleOf,
   type Around,
   type Job,
@@ -112,9 +113,12 @@ export function around(job: Job, info: Bz1Info): Around {
   return { head: programHead(values), tail: programTail(values) }
 }
 
-/** A job depends on where the head is now. Who cannot tell leaves what was known. */
+/** A job depends on where the head is now. Who cannot tell leaves what was known; one that still moves is refused. */
 async function readHead({ driver, host }: Bz1): Promise<void> {
-  await driver?.readHead().catch((error) => host.log.error('the place of the head was not read', error))
+  await driver?.readHead().catch((error) => {
+    if (error instanceof Refused) throw error
+    host.log.error('the place of the head was not read', error)
+  })
 }
 
 export const JOB_RULES: JobRules<Bz1Info> = {

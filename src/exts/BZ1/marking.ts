@@ -3,12 +3,12 @@ import { forgetErrand, noteErrand } from '@lathmere/framework'
 import { pointedBy, type Point } from './head'
 import { readPlace } from './head-moves'
 import type { Bz1Session } from './session'
-import { STATE } from './state'
+import { IDLE_LINE, isIdle } from './state'
+import { endMarking } from './stopping'
 
 /** The name of marking in the browser's note. */
 export const MARKING = 'marking'
 
-const LEFT_MARKING = new RegExp(`M222 S(?!${STATE.MARKING}$)`)
 /** The longest time for which a browser can wait (ms). */
 const FOREVER = 2 ** 31 - 1
 
@@ -23,22 +23,21 @@ export async function markPoints(
   await readPlace(session)
   signal.throwIfAborted()
   session.onMark = (head) => onPoint(markedPoint(session, head))
-  let hasLeft = false
   noteErrand(machine, MARKING)
   try {
-    const entered = link.next(`M222 S${STATE.MARKING}`, signal)
-    entered.catch(() => undefined)
     await calls.say({ text: 'M22 S4' })
-    await entered
-    await link.next(LEFT_MARKING, signal, FOREVER)
-    hasLeft = true
+    // Its word that it is idle may come late, from the stop before: one that marks says otherwise when it is asked.
+    do await link.next(IDLE_LINE, signal, FOREVER)
+    while (!isIdle((await calls.state()) ?? machine.info.state))
   } catch (error) {
     if (!signal.aborted) throw error
   } finally {
     session.onMark = undefined
-    // The machine is stopped also before it has begun: it would wait for points for ever, and do nothing else.
-    if (!hasLeft && !link.closed.aborted) await calls.stop()
-    if (!link.closed.aborted) forgetErrand(machine, MARKING)
+    if (!link.closed.aborted) {
+      // The machine is stopped also before it has begun: it would wait for points for ever, and do nothing else.
+      await endMarking(session)
+      forgetErrand(machine, MARKING)
+    }
   }
 }
 

@@ -15,6 +15,7 @@ import { callsOf } from './commands'
 import { connect } from './driver'
 import { version } from './ext.json'
 import { FIRMWARE } from './firmware'
+import { wasMoved } from './head'
 import { BZ1_INFO, type Bz1, type Bz1Driver, type Bz1Info } from './info'
 import { JOB_RULES } from './job'
 import { recallKept } from './kept'
@@ -38,9 +39,6 @@ const FRAMING: FrameLimits = {
 
 /** Speed of frames on material that is fed, which does not follow as fast (mm/s). */
 const FED_SPEED = 100
-
-/** Distance by which the head was moved, and not only touched (mm). */
-const MOVED = 0.2
 
 /** Connected phones and computers up to which nobody is warned. */
 const FRIENDS = 3
@@ -101,7 +99,7 @@ export const model: Model<Bz1Info, Bz1Driver> = {
     restReason: ({ coverIsClose, usbKey }) => restReason(!coverIsClose, usbKey),
     isMisplaced: ({ place, taskId, sentFrom }) =>
       // Another browser may have sent the job that waits.
-      !!sentFrom && sentFrom.jobId === taskId && Math.hypot(place.x - sentFrom.x, place.y - sentFrom.y) > MOVED,
+      !!sentFrom && sentFrom.jobId === taskId && wasMoved(sentFrom, place),
   },
   screens: BZ1_SCREENS,
   settings,

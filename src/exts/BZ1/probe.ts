@@ -20,6 +20,9 @@ const REST = 516
 /** Milliseconds within which the probe has touched the material. */
 const TOUCH_LIMIT = 15_000
 
+/** The report that the machine has nothing more to move. */
+const ARRIVED = /^M22( |$)/
+
 const travelTo = ({ x, y }: Readonly<Point>) => `G0 X${x.toFixed(3)} Y${y.toFixed(3)} F${FEED}`
 
 /** The probe beside the head, which touches the material. */
@@ -94,7 +97,7 @@ export class Probe {
   private async move(...lines: string[]): Promise<void> {
     const { link, calls } = this.session
     for (const line of lines) {
-      const arrival = link.next('M22', this.running)
+      const arrival = link.next(ARRIVED, this.running)
       arrival.catch(() => undefined)
       await calls.say({ text: `M110 X1 Y1 Z1\nG90\n${line}` })
       await arrival

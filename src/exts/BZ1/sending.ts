@@ -4,7 +4,7 @@ import { readHead } from './head-moves'
 import { around } from './job'
 import { keepFields } from './kept'
 import { beginTask, type Bz1Session } from './session'
-import { STATE } from './state'
+import { untilJobIsThere } from './state'
 
 /** Sends a file. Its name tells the machine what it gets. */
 export async function upload(
@@ -26,7 +26,7 @@ export async function sendJob(
   { programs: [{ name }] }: Run,
   { signal, onProgress }: Transfer,
 ): Promise<void> {
-  const { machine, link, calls } = session
+  const { machine, calls } = session
   const either = AbortSignal.any([signal, beginTask(session)])
   // Since the job was made, the user may have moved the head.
   await readHead(session)
@@ -34,9 +34,7 @@ export async function sendJob(
   keepFields(machine, { sentFrom: { x, y, jobId: job.id } })
   await calls.say({ text: `M810 ${inQuotes(job.id!)}` })
   await upload(session, job.folder + name, 'tmp.gcode', { signal: either, onProgress }, around(job, machine.info))
-  const taken = link.next(`M222 S${STATE.READY}`, either)
-  taken.catch(() => undefined)
   await calls.hasFile({ text: 'S1' })
-  await taken
+  await untilJobIsThere(session, either)
   machine.update({ taskId: job.id })
 }

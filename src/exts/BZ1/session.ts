@@ -1,4 +1,4 @@
-import { accessoriesOf, type Accessories, type Link } from '@lathmere/framework'
+import { accessoriesOf, type Accessories, type Job, type Link } from '@lathmere/framework'
 import { callsOf, throughFrames, type Axis, type MachineCalls } from './commands'
 import type { Point } from './head'
 import { buildOf, type Bz1, type Bz1Info } from './info'
@@ -18,6 +18,8 @@ export interface Bz1Session {
   readonly aims: Partial<Record<Axis, { place: number; until: number }>>
   /** The user has sent the head somewhere, and nobody has seen it at rest since. */
   isHeadUnderway: boolean
+  /** The frame that this page has sent, until it is over, and the place of the head from which it counts. */
+  frame?: { readonly job: Job; readonly from: Readonly<Point> }
   /** Takes the head's place when the user marks a point with the machine's button; only while points are marked. */
   onMark?: (head: Point) => void
 }

@@ -1,11 +1,21 @@
-import { isFramingState, PROCESSING_EVENT } from '@lathmere/common'
+import { isFramingState, isJobState, PROCESSING_EVENT } from '@lathmere/common'
 import type { Status } from '@lathmere/framework'
 import type { Bz1 } from './info'
 import { choosePointer } from './pointer'
 import type { Bz1Session } from './session'
 
 /** The machine's own numbers for what it does. */
-export const STATE = { START: 0, MEASURING: 1, IDLE: 3, MARKING: 5, READY: 13, WORKING: 14, PAUSED: 15 } as const
+export const STATE = {
+  START: 0,
+  MEASURING: 1,
+  IDLE: 3,
+  MARKING: 5,
+  FRAME_READY: 11,
+  FRAMING: 12,
+  READY: 13,
+  WORKING: 14,
+  PAUSED: 15,
+} as const
 
 const { IDLE, FRAME_READY, FRAME_WORKING, BEFORE_START, START_PROCESS } = PROCESSING_EVENT
 const { PAUSE_PROCESS, CANCEL_PROCESS, FINISH_PROCESS } = PROCESSING_EVENT
@@ -15,8 +25,8 @@ const STATUSES: Readonly<Record<number, Status | undefined>> = {
   [STATE.START]: IDLE,
   [STATE.MEASURING]: IDLE,
   [STATE.IDLE]: IDLE,
-  11: FRAME_READY,
-  12: FRAME_WORKING,
+  [STATE.FRAME_READY]: FRAME_READY,
+  [STATE.FRAMING]: FRAME_WORKING,
   [STATE.READY]: BEFORE_START,
   [STATE.WORKING]: START_PROCESS,
   [STATE.PAUSED]: PAUSE_PROCESS,
@@ -26,15 +36,46 @@ const STATUSES: Readonly<Record<number, Status | undefined>> = {
 
 const statusOf = (state: number): Status | undefined => STATUSES[state]
 
+/** The line by which the machine tells one of these states. Other signs may stand before it. */
+export const stateLine = (...states: readonly number[]): RegExp => new RegExp(`M222 S(?:${states.join('|')})$`)
+export const IDLE_LINE = stateLine(STATE.START, STATE.IDLE)
+
 /** A job waits for the button. */
 export const isWaiting = (state: number): boolean => state === STATE.READY
 
+/** A frame waits for the button, before it has begun or at rest. */
+export const isFrameReady = (state: number): boolean => state === STATE.FRAME_READY
+
 export const isIdle = (state: number): boolean => statusOf(state) === IDLE
 
-/** Takes over a state that the machine has told. */
+/** A frame waits or runs. */
+export const hasFrame = (state: number): boolean => isFramingState(statusOf(state))
+
+/** A job waits, runs or is paused. */
+export const hasJob = (state: number): boolean => isJobState(statusOf(state))
+
+/** Takes over a state that the machine has told. One without a common name says nothing about a frame. */
 export function takeState(machine: Bz1, state: number): void {
   const status = statusOf(state)
-  machine.update({ state, ...(status && { status }), ...(!isFramingState(status) && { hasFrameTip: false }) })
+  if (!status) return machine.update({ state })
+  machine.update({ state, status, ...(!isFramingState(status) && { hasFrameTip: false }) })
+}
+
+/** Milliseconds after which a machine that says nothing of its job is asked, and in which it has taken it. */
+const PATIENCE = 3000
+const JOB_LIMIT = 30_000
+
+/** Ends when the machine has the job that it was sent. */
+export async function untilJobIsThere({ machine, link, calls }: Bz1Session, signal: AbortSignal): Promise<void> {
+  const limit = Date.now() + JOB_LIMIT
+  while (!hasJob(machine.info.state)) {
+    if (Date.now() > limit) throw new Error('the machine does not say that it has the job')
+    await link.next(/M222 S/, signal, PATIENCE).catch(() => {
+      signal.throwIfAborted()
+      // The answer is a report like any other.
+      return calls.state()
+    })
+  }
 }
 
 /** Asks the machine what it does. */

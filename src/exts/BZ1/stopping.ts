@@ -1,13 +1,13 @@
 import { isFraming } from '@lathmere/framework'
 import type { Bz1Session } from './session'
-import { isWaiting, STATE } from './state'
+import { hasFrame, hasJob, IDLE_LINE, isIdle, isWaiting } from './state'
 
 /** Milliseconds in which a stopped machine says that it is idle: less than pages wait for a stop. */
 const IDLE_LIMIT = 2500
 
 /** Ends what the machine is at. Until it says that it has, it refuses everything else. */
 async function becomeIdle({ machine, link }: Bz1Session, end: () => Promise<unknown>): Promise<void> {
-  const idle = link.next(`M222 S${STATE.IDLE}`, AbortSignal.timeout(IDLE_LIMIT))
+  const idle = link.next(IDLE_LINE, AbortSignal.timeout(IDLE_LIMIT))
   idle.catch(() => undefined)
   await end()
   await idle.catch(() => machine.host.log.warn('the machine did not say that it is idle'))
@@ -27,10 +27,12 @@ export async function stopWork(session: Bz1Session): Promise<void> {
   else await calls.stop()
 }
 
-/** Has a machine that a page has left in its marking mode leave that. */
-export async function endLeftMarking(session: Bz1Session): Promise<void> {
-  const { machine, calls } = session
-  if (machine.info.state === STATE.MARKING) await becomeIdle(session, () => calls.stop())
+/** Ends marking, whatever the machine calls it, unless it has turned to a frame or a job meanwhile. */
+export async function endMarking(session: Bz1Session): Promise<void> {
+  const { calls, machine } = session
+  const { state } = machine.info
+  if (isIdle(state)) await calls.stop()
+  else if (!hasFrame(state) && !hasJob(state)) await becomeIdle(session, () => calls.stop())
 }
 
 export const pauseWork = ({ calls }: Bz1Session): Promise<unknown> => calls.say({ text: 'M22 S1' })

@@ -21,17 +21,12 @@ export async function stopFraming({ driver, host }: Machine): Promise<void> {
   }
 }
 
-/** Ends a frame that runs, or traces the job that is given, or the open page. */
-export async function toggleFraming(machine: Machine, job?: Job): Promise<void> {
-  const { host } = machine
-  if (isFraming(machine)) return stopFraming(machine)
+/** Has a frame made and traced, unless another one is being made. The user is told when that fails. */
+async function beginFraming({ host }: Machine, trace: (signal: AbortSignal) => Promise<void>): Promise<void> {
   if (isFrameInTheMaking.value) return
   isFrameInTheMaking.value = true
   try {
-    const settings = frameSettings(machine)
-    await making.frame.run(async (signal) =>
-      job ? traceJob(machine, job, settings, signal) : traceFrame(machine, await host.page('frame'), settings, signal),
-    )
+    await making.frame.run(trace)
   } catch (error) {
     if (error instanceof Refused) return
     host.log.error('the frame did not start', error)
@@ -40,6 +35,24 @@ export async function toggleFraming(machine: Machine, job?: Job): Promise<void> 
     isFrameInTheMaking.value = false
   }
 }
+
+/** Ends a frame that runs, or traces the job that is given, or the open page. */
+export async function toggleFraming(machine: Machine, job?: Job): Promise<void> {
+  if (isFraming(machine)) return stopFraming(machine)
+  const settings = frameSettings(machine)
+  await beginFraming(machine, async (signal) =>
+    job
+      ? traceJob(machine, job, settings, signal)
+      : traceFrame(machine, await machine.host.page('frame'), settings, signal),
+  )
+}
+
+/** Ends a frame that would no longer lie where its job does, and traces the job anew. */
+export const renewFrame = (machine: Machine, job: Job): Promise<void> =>
+  beginFraming(machine, async (signal) => {
+    await stopFraming(machine)
+    await traceJob(machine, job, frameSettings(machine), signal)
+  })
 
 /**
  * A machine that frames traces this from now on; nothing found leaves it as it is. The newest wins. Who has ended the
