@@ -168,13 +168,13 @@ export const MARKING = { modes: [MODE.LASER_PLANE, MODE.SCREEN_PRINT], checks: M
 
 /** The checks before the probe is used. */
 export const PROBE_CHECKS = [...MOVE_CHECKS, probe]
-/** The checks before the probe touches the material from where the head then is. */
-export const measureChecks = ({ x, y }: Point): Check<Bz1>[] => [
+/** The checks before the probe touches the material from where the head then is, and the text for a place outside. */
+export const measureChecks = ({ x, y }: Point, outside = 'device.measure.measure_disable'): Check<Bz1>[] => [
   ...MOVE_CHECKS,
   {
     name: 'measureChecker',
     refuses: () => !isInside({ left: x, right: x, top: y, bottom: y }, BED),
-    explain: explainBy('device.measure.measure_disable'),
+    explain: explainBy(outside),
   },
   probe,
 ]

@@ -433,6 +433,12 @@ test.each([
   expect(codes(machine)).toEqual(['M363 S2'])
 })
 
+test('who measures first is told to push the head over the material, where its probe does not reach the bed', async () => {
+  const { machine } = await connect()
+  await expect(machine.driver!.focus!()).rejects.toThrow('refused by measureChecker')
+  expect(told).toEqual(['device.bz1.push_head_over_material'])
+})
+
 test('a job on a sloping sheet stays in focus, once its surface is measured', async () => {
   const { device, machine } = await connect()
   device.surface = 'slope'

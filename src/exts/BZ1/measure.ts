@@ -17,7 +17,8 @@ export async function distanceTo(session: Bz1Session, probe: Probe, point?: Poin
   await readHead(session)
   const { info } = machine
   const head = probe.headOver(point ?? pointedBy(info, info.place, editor.page.form.focalLength))
-  await passChecks(machine, measureChecks(head))
+  // There may be no arrows yet: they come after the first measurement.
+  await passChecks(machine, measureChecks(head, point ? undefined : 'device.bz1.push_head_over_material'))
   return probe.during(info.place, () => probe.distanceFrom(head))
 }
 
