@@ -194,7 +194,9 @@ export class TkMachine extends SimulatedMachine<TkModel> {
     this.hasKey = inserted
     if (!this.model.hasKey) return
     this.say(inserted ? 'M66 S0' : 'M66 S1')
-    if (!inserted && this.isBusy && this.activity !== 'jog') this.raise('ok:KEY_LOCK_ERROR')
+    if (inserted || !this.isBusy || this.activity === 'jog') return
+    // A frame just ends.
+    this.raise(this.activity === 'framing' ? '[MSG:Pgm End]' : 'ok:KEY_LOCK_ERROR')
   }
 
   /** Starts a file that lies on the machine's own card. */

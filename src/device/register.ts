@@ -7,6 +7,7 @@ import { DE } from '@/app/services/de'
 import { DeApi } from '@/app/services/de-api'
 import * as jobs from '@/extension-framework'
 import type { Host } from '@/extension-framework'
+import { askBeforeClosing } from '@/kit'
 import { DeviceManager } from './device-manager'
 import { DeviceService } from './discovery/device-service'
 import { UsedDeviceFile } from './discovery/used-devices'
@@ -54,6 +55,7 @@ export function registerDeviceServices(router: Router): void {
           zIndex: QUESTION_LAYER,
         }),
     })
+    askBeforeClosing(() => manager.machines.some(jobs.isPointing))
     deviceService.onLinkClosed = (identity) => manager.checkDeviceConnectStatus(identity)
     return manager
   })

@@ -110,6 +110,10 @@ export const isWorking = ({ driver, info: { status } }: Machine): boolean =>
 
 export const isFraming = ({ driver, info }: Machine): boolean => !!driver && isFramingState(info.status)
 
+/** Whether its light shows a frame or a place, and goes on with it when nobody ends that. */
+export const isPointing = (machine: Machine): boolean =>
+  isFraming(machine) || (!!machine.driver && !!machine.model.isLit?.(machine.info))
+
 /** A page about the model on the maker's site. */
 export function pageAbout({ model: { id, pages }, host }: Machine, name: string): string | undefined {
   const page = pages?.[name]

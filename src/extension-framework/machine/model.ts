@@ -317,6 +317,8 @@ export interface Model<Info extends MachineInfo = MachineInfo, D extends Driver 
   settings?(machine: Machine<Info, D>, exportPage: ExportPage): () => readonly SettingEntry[]
   /** Its laser, or what is in the place of one, as users know it; its watts without this. */
   headText?(info: Info): string
+  /** Whether its light is on, or traces a frame, where its status doesn't say so. */
+  isLit?(info: Info): boolean
   readonly jobPage?: JobPageOptions<Info>
 
   /** The checks before anything is framed or burnt; a user who is refused sets up the page. */

@@ -23,6 +23,7 @@ function openSession(machine: Tk, link: Link, speech: TkSpeech): TkSession {
     read: (line) => readLine(session, line),
     flags: { stopRequested: false, errorSeen: false, isStreaming: false },
     hasMoved: false,
+    mayBeLit: false,
   }
   if (way.isSilent) session.silent = new SilentMachine(way.isIdle, (isIdle) => speakFor(session, isIdle), link.closed)
   link.closed.addEventListener('abort', () => noteLightOff(machine))

@@ -2,7 +2,7 @@ import { LOCATE_MODE } from '@lathmere/framework'
 import { hasRedDot, type Tk, type TkInfo } from './info'
 import { lowLightCommand, tenths } from './motion'
 import type { LowLightEntry, TkProcessSettings } from './process-settings'
-import type { TkSession } from './session'
+import { inBackground, type TkSession } from './session'
 
 /** Percent of a head whose table has no entry. */
 const USUAL_POWER = 3
@@ -21,10 +21,12 @@ export const headPower = (process: TkProcessSettings, info: Pick<TkInfo, 'power'
   lightEntry(process, info)?.formula?.(percent) ?? percent
 
 /** Switches the light spot on or off. Its power is in percent, as users set it. */
-export async function setLight({ machine, way, speech }: TkSession, isOn: boolean, percent?: number): Promise<void> {
+export async function setLight(session: TkSession, isOn: boolean, percent?: number): Promise<void> {
+  const { machine, way, speech } = session
   const { process } = speech
   const { info } = machine
   const power = tenths(headPower(process, info, percent ?? lightPowerOf(process, info)))
+  session.mayBeLit = isOn
   await way.say(way.commands.quitLight)
   await way.say(lowLightCommand(isOn, power))
   machine.update({ isLowLight: isOn, light: isOn ? power : 0 })
@@ -39,6 +41,14 @@ export const noteLightOff = (machine: Tk): void => machine.update({ isLowLight: 
 /** Has the machine switch its light spot off; what the user sees of it stays. */
 export const quenchLight = ({ machine, way }: TkSession): Promise<unknown> =>
   way.say(hasRedDot(machine.info) && !way.isSerial ? 'M9S0 N0' : lowLightCommand(false, 0))
+
+/** Has a light switched off that may have stayed on: once, as some machines answer that they are idle. */
+export function quenchLeftLight(session: TkSession): void {
+  // Without its key the machine can't shine, but would when it is back.
+  if (!session.mayBeLit || session.machine.info.isUsbKeyLock === false) return
+  session.mayBeLit = false
+  inBackground(session, quenchLight(session))
+}
 
 /** Changes how the start of a job is found on the material: by the cross or by the light spot. */
 export async function locateBy(session: TkSession, gMode: number): Promise<void> {

@@ -119,6 +119,7 @@ export function tk(options: TkOptions): Model<TkInfo, TkDriver> {
     },
     settings: tkSettings,
     screens: isNewer ? NEWER_SCREENS : TK_SCREENS,
+    isLit: ({ isFraming, isLowLight }) => isFraming || isLowLight,
     jobPage: {
       notice: ({ power }) =>
         isNewer && Number(power) === LASER_POWER.FORTY ? 'device.process.air_assist_set_tip_for_40w' : undefined,

@@ -2,22 +2,19 @@ import { PROCESSING_EVENT } from '@lathmere/common'
 import { forgetErrand, forgetWaitingJob, type Alarm, type Status } from '@lathmere/framework'
 import { stopFrame } from './framing'
 import { WAITING } from './job-stream'
-import { noteLightOff, quenchLight } from './light-spot'
-import type { TkSession } from './session'
+import { noteLightOff, quenchLeftLight } from './light-spot'
+import { inBackground, type TkSession } from './session'
 import { stopJobInBackground, stopWork } from './stopping'
 import { readStatusWord, settledState, WORD, type StatusEffect } from './words'
 
-const { BEFORE_START, FINISH_PROCESS, CANCEL_PROCESS } = PROCESSING_EVENT
+const { BEFORE_START, START_PROCESS, FINISH_PROCESS, CANCEL_PROCESS } = PROCESSING_EVENT
 const ENDS: readonly (Status | undefined)[] = [FINISH_PROCESS, CANCEL_PROCESS]
-
-const inBackground = ({ machine }: TkSession, task: Promise<unknown>) =>
-  void task.catch((error) => machine.host.log.error('the machine did not answer', error))
 
 const EFFECTS: Record<StatusEffect, (session: TkSession, alarm?: Alarm) => void> = {
   streamJob,
   noteCancel: ({ machine }) => machine.update({ hasFrameTip: false }),
   lightOff: ({ machine }) => noteLightOff(machine),
-  tellLightOff: (session) => inBackground(session, quenchLight(session)),
+  tellLightOff: quenchLeftLight,
   stopSending: stopJobInBackground,
   noteFault(session, alarm) {
     if (!alarm) return
@@ -28,8 +25,7 @@ const EFFECTS: Record<StatusEffect, (session: TkSession, alarm?: Alarm) => void>
   },
   // Nothing moves on without the key, so the tip has no more to say.
   noteEnd({ machine, speech }) {
-    const { isFraming, isUsbKeyLock } = machine.info
-    if (speech.needsKey && isFraming && !isUsbKeyLock) machine.update({ hasFrameTip: false })
+    if (speech.needsKey && !machine.info.isUsbKeyLock) machine.update({ hasFrameTip: false })
   },
 }
 
@@ -44,6 +40,7 @@ export function readLine(session: TkSession, line: string): void {
   const outcome = readStatusWord(word, session.flags, scene)
   session.flags = outcome.flags
   for (const effect of outcome.effects) EFFECTS[effect](session, outcome.error)
+  if (outcome.state === START_PROCESS && !isFraming) session.mayBeLit = true
   if (outcome.state) machine.update({ status: settledState(outcome.state, session.flags) })
   if (isFraming && ENDS.includes(outcome.state)) {
     // What works from now on is no frame. The light stays as the user has left it, unless the frame was cancelled there.
@@ -60,8 +57,10 @@ export function readLine(session: TkSession, line: string): void {
 
 function readKeyWord(session: TkSession, word: string): void {
   const { machine, flags } = session
-  if (word === WORD.KEY_IN) machine.update({ isUsbKeyLock: true })
-  else if (word === WORD.KEY_OUT) {
+  if (word === WORD.KEY_IN) {
+    machine.update({ isUsbKeyLock: true })
+    if (!machine.info.isLowLight) quenchLeftLight(session)
+  } else if (word === WORD.KEY_OUT) {
     machine.update({ isUsbKeyLock: false })
     noteLightOff(machine)
   } else if (word === WORD.KEY_MISSING) {

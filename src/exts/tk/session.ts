@@ -56,4 +56,10 @@ export interface TkSession {
   flags: StatusFlags
   /** Whether the head has moved since the last job. */
   hasMoved: boolean
+  /** Whether its light may be on though its switch shows it as off: the light was on, or a job has run. */
+  mayBeLit: boolean
 }
+
+/** Leaves the machine to a task that nobody waits for. */
+export const inBackground = ({ machine }: TkSession, task: Promise<unknown>): void =>
+  void task.catch((error) => machine.host.log.error('the machine did not answer', error))

@@ -1,10 +1,13 @@
-import { PROCESSING_EVENT } from '@lathmere/common'
+import { PROCESSING_EVENT, raceWithTimeout } from '@lathmere/common'
 import { awaitErrand, awaitsButton } from '@lathmere/framework'
 import { hasRedDot } from './info'
 import { WAITING } from './job-stream'
 import { lightPowerOf, noteLightOff, quenchLight } from './light-spot'
 import type { TkSession } from './session'
 import { WORD } from './words'
+
+/** Milliseconds for the machine's answer that its light is off. */
+const QUENCH_LIMIT = 2000
 
 /** Asks the machine what it does, and switches off the light of one that is idle. */
 export async function readState(session: TkSession): Promise<void> {
@@ -22,7 +25,10 @@ export async function readState(session: TkSession): Promise<void> {
     return
   }
   if (hasRedDot(info)) await way.say('M97 S0')
-  await quenchLight(session)
+  // One that doesn't take it can be used all the same.
+  await raceWithTimeout(quenchLight(session), QUENCH_LIMIT).catch((error) =>
+    host.log.warn('the light may still be on', error),
+  )
   noteLightOff(machine)
   machine.update({ isFraming: false })
   // It is idle, too, while a job waits on its card.

@@ -1,6 +1,7 @@
 import { PROCESSING_EVENT } from '@lathmere/common'
 import { stopFrame } from './framing'
-import type { TkSession } from './session'
+import { restoreLight } from './light-spot'
+import { inBackground, type TkSession } from './session'
 import { WORD } from './words'
 
 /** Stops the frame or the job, whichever the machine is at. */
@@ -9,6 +10,8 @@ export async function stopWork(session: TkSession): Promise<void> {
   await stopJob(session)
   const { way } = session
   if (way.commands.afterStop) await way.say(way.commands.afterStop)
+  // A machine whose job has only waited says nothing at its end, and its light stays as it was.
+  inBackground(session, restoreLight(session))
 }
 
 /** Over the network a job that has begun goes on without its page. While one waits, the machine says that it is idle. */
