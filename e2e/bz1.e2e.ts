@@ -1,13 +1,14 @@
 import { expect, test } from 'vitest'
 import { compareLines } from '../machines/motion/compare'
 import type { Bz1 } from '@/exts/BZ1/info'
-import { untilStarted } from './harness'
+import { asksBeforeClosing, untilStarted } from './harness'
 import { readBed } from './ink'
 import { machineRoad } from './machine-road'
 
 const road = machineRoad('BZ1')
 const { screen, tap, tapSheet, told, press, machine, shot } = road
 
+const FRAME_WAITS = { label: 'Start framing', isEnabled: true }
 const OUTLINE = [120, 80, 150, 80, 150, 100, 120, 100, 120, 80]
 
 test('a shape is burnt where the cross and the light spot have framed it', { timeout: 180_000 }, async () => {
@@ -27,11 +28,17 @@ test('a shape is burnt where the cross and the light spot have framed it', { tim
   for (const pointer of [0, 1]) {
     await page.evaluate((mode) => (DE.deviceManager.machine as Bz1).driver!.locateBy(mode), pointer)
     await tapSheet('Framing')
-    await machine('start').toEqual({ label: 'Start framing', isEnabled: true })
+    await machine('start').toEqual(FRAME_WAITS)
     await shot(`frame-ready-${pointer}`)
+    // The frame counts from the head's place, and is sent anew when the user pushes that.
+    await press({ action: 'move', x: 60, y: 40 + 10 * pointer })
+    await machine('start').not.toEqual(FRAME_WAITS)
+    await shot(`frame-renewed-${pointer}`)
+    await machine('start').toEqual(FRAME_WAITS)
     await press({ action: 'start' })
     await machine('outline').toEqual([OUTLINE.map((place) => expect.closeTo(place, 1))])
     await shot(`framing-${pointer}`)
+    expect(await asksBeforeClosing(page)).toBe(true)
     await page.getByRole('button', { name: 'Stop', exact: true }).tap()
     await machine('activity').toBe(null)
   }

@@ -1,8 +1,12 @@
 import { PROCESS_START_POINT, SCAN_ORDER, toFixedNumber, type TransformRow } from '@lathmere/common'
-import { LOCATE_MODE, rotateMultipleOf, type Area, type JobParams, type Page } from '@lathmere/framework'
+import { LOCATE_MODE, rotateMultipleOf, type Area, type Job, type JobParams, type Page } from '@lathmere/framework'
+import { isEqual } from 'es-toolkit'
 import { hasRedDot, type TkInfo } from './info'
 import type { Point, TkProcessSettings } from './process-settings'
 import type { StartPoint } from './templates'
+
+/** Points of a job's box at which its head may stand. */
+const START_POINTS = 9
 
 type HeadInfo = Pick<TkInfo, 'power' | 'gMode' | 'redCrossOffsetX' | 'redCrossOffsetY'>
 
@@ -60,6 +64,12 @@ function jobOffset(
   return { x: toFixedNumber(cross.x + sign * head.x, 4), y: toFixedNumber(cross.y + sign * head.y, 4) }
 }
 
+/** Place of the head in the design of a job that was sent before. */
+export function sentStartPoint({ around }: Pick<Job, 'around'>): StartPoint | undefined {
+  const [, x, y] = /^G92 X([-\d.]+)Y([-\d.]+)$/m.exec(around?.head ?? '') ?? []
+  return x === undefined ? undefined : { x: Number(x), y: Number(y) }
+}
+
 /** Place of one of the nine points of a job's box, which are counted by rows from the top left. */
 export function startPointOf(
   { left = 0, top = 0, width, height }: { left?: number; top?: number; width: number; height: number },
@@ -67,4 +77,11 @@ export function startPointOf(
 ): StartPoint {
   const at = (start: number, size: number, step: number) => toFixedNumber(start + (size / 2) * step, 3)
   return { x: at(left, width, id % 3), y: at(top, height, Math.floor(id / 3)) }
+}
+
+/** Number of the point of its box on which the head stood when a job was sent. */
+export function sentStartPointId(job: Pick<Job, 'around' | 'box'>): number | undefined {
+  const sent = sentStartPoint(job)
+  const ids = [...Array(START_POINTS).keys()]
+  return sent && ids.find((id) => isEqual(startPointOf(job.box, id), sent))
 }

@@ -7,6 +7,7 @@ import {
   followJob,
   forgetJob,
   traceFrame,
+  traceJob,
   endErrands,
   frameSettings,
   instanceIdOf,
@@ -177,9 +178,12 @@ test('a job is paused, cancelled and sent again as it was', async () => {
   expect(device.state).toBe('idle')
   expect(progressOf(machine).status).toBe('CANCEL_PROCESS')
 
-  // What the user does meanwhile must not reach the repeated job.
+  // What the user does meanwhile must not reach the repeated job, nor its frame.
   device.moveHead(100, 100)
   machine.update({ startPointId: 8 })
+  await traceJob(machine, sent, frameSettings(machine), forever)
+  expect(device.outline[0].slice(0, 2).map(Math.round)).toEqual([84, 98])
+  await machine.driver!.stop()
   await send(machine, sent)
   device.timeFactor = Infinity
   device.picture.clear()

@@ -21,7 +21,7 @@ import { tkChecks } from './checks'
 import { connect } from './driver'
 import { framesByHand } from './framing'
 import { areaKey, hasRedDot, isFromOrigin, TK_INFO, type Tk, type TkDriver, type TkInfo } from './info'
-import { jobParams, startPointOf } from './job-params'
+import { jobParams, sentStartPoint, startPointOf } from './job-params'
 import { headPower } from './light-spot'
 import { typeCommand } from './motion'
 import { NEWER_SCREENS, TK_SCREENS } from './screens'
@@ -70,7 +70,10 @@ export function tk(options: TkOptions): Model<TkInfo, TkDriver> {
   function around(job: Job, info: TkInfo) {
     const isFrame = job.purpose === 'frame'
     const { width, height } = area(info, job)
-    const startPoint = isFromOrigin(job.form) ? undefined : startPointOf(job.box, info.startPointId)
+    // A job that is repeated lies where it was, and so does its frame.
+    const startPoint = isFromOrigin(job.form)
+      ? undefined
+      : (sentStartPoint(job) ?? startPointOf(job.box, info.startPointId))
     // The cross or the light spot shows where a frame goes; a job needs neither.
     const isLit = info.gMode === LOCATE_MODE.LOW_LIGHT
     return {

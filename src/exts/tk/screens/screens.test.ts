@@ -1,4 +1,4 @@
-import { effectScope } from 'vue'
+import { effectScope, nextTick } from 'vue'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createMachine, type Link } from '@lathmere/framework'
 import { createTestHost } from '@/extension-framework/machine/test-host'
@@ -74,6 +74,14 @@ test('the head takes one order after the other', async () => {
   await panel.move('left')
   expect(calls).toEqual([['move', 'top'], ['device.process.device_is_working']])
   expect(panel.canMove.value).toBe(true)
+})
+
+test('the light has the power that a head is connected with while the panel is open', async () => {
+  const { values } = scope.run(() => useJogPanel({ machine }))!
+  expect(values.lightPower).toBe(3)
+  machine.update({ lightPower: 5 })
+  await nextTick()
+  expect(values.lightPower).toBe(5)
 })
 
 test('a job from the origin goes on when the head is there and the user agrees', async () => {

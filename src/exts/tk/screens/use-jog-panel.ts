@@ -1,12 +1,17 @@
 import { sleep } from '@lathmere/common'
-import { changeSetting, isWorking, LOCATE_MODE } from '@lathmere/framework'
-import { computed, reactive } from 'vue'
+import { changeSetting, isWorking, LOCATE_MODE, type Job } from '@lathmere/framework'
+import { computed, reactive, watch } from 'vue'
 import { isFromOrigin, pageOf, type Tk } from '../info'
+import { sentStartPointId } from '../job-params'
 
 interface JogPanelProps {
   machine: Tk
-  isRepeatProcess?: boolean
+  /** A job that was sent before, and lies where it was. */
+  repeatedJob?: Job
 }
+
+/** Percent, until the machine's head is known. */
+const USUAL_LIGHT = 3
 
 /** Milliseconds in which the head comes to rest, before it takes the next order. */
 const SETTLING = 500
@@ -14,14 +19,24 @@ const SETTLING = 500
 /** Moves the head and its light by hand while a job is prepared. */
 export function useJogPanel(props: JogPanelProps) {
   const { machine } = props
-  const { info } = machine
-  const values = reactive({ distance: 20, moveSpeed: 50, lightPower: info.lightPower ?? 3, isMoving: false })
+  const values = reactive({ distance: 20, moveSpeed: 50, lightPower: USUAL_LIGHT, isMoving: false })
+  // Another head may be connected while the panel is open.
+  watch(
+    () => machine.info.lightPower ?? USUAL_LIGHT,
+    (power) => {
+      values.lightPower = power
+    },
+    { immediate: true },
+  )
 
   const canMove = computed(
     () => !!machine.driver && !isWorking(machine) && !values.isMoving && !isFromOrigin(pageOf(machine).form),
   )
   const isLightSpot = computed(() => machine.info.gMode === LOCATE_MODE.LOW_LIGHT)
-  const canSwitchLight = computed(() => isLightSpot.value && !values.isMoving && !props.isRepeatProcess)
+  const canSwitchLight = computed(() => isLightSpot.value && !values.isMoving && !props.repeatedJob)
+  const startPointId = computed(
+    () => (props.repeatedJob && sentStartPointId(props.repeatedJob)) ?? machine.info.startPointId,
+  )
   const isLightOn = computed(() => isLightSpot.value && machine.info.isLowLight)
 
   async function move(direction: string): Promise<void> {
@@ -51,5 +66,5 @@ export function useJogPanel(props: JogPanelProps) {
       values.lightPower = before
   }
 
-  return { values, canMove, canSwitchLight, isLightOn, move, switchLight, changeLightPower }
+  return { values, canMove, startPointId, canSwitchLight, isLightOn, move, switchLight, changeLightPower }
 }
