@@ -23,7 +23,7 @@ export async function readHead(session: Bz1Session): Promise<void> {
   if (!session.isHeadUnderway) return
   // What is made now counts from where the head arrives.
   if (!(await awaitRest(() => readPlace(session)))) {
-    machine.host.showToast('device.process.head_still_moves', 'warning')
+    machine.host.showToast('device.auto_focus.moving')
     throw new Refused('headRests')
   }
   session.isHeadUnderway = false
