@@ -248,6 +248,9 @@ test('a job at fault leaves no program behind, not even the last one', async () 
   for (const fault of [
     { power: 1200 },
     { speed: 0 },
+    { speed: 0.6 },
+    { repeat: 1e5 },
+    { tab_S: 4000 },
     { filename: '../a.svg' },
     { filename: 'none.svg' },
     { svg: svg('') },

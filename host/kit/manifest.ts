@@ -195,6 +195,11 @@ const NUMBERS: { [Name in Tool]: { needed: (keyof ElementOf[Name])[]; optional: 
   },
 }
 
+/** The slowest speed that any form offers (mm/min). A laser that hardly moves sets fire to what lies below it. */
+const SLOWEST = 60
+/** Whatever machine they are for, forms offer no more passes. */
+const MOST_PASSES = 10_000
+
 /** A job that cannot be made as it is described; told to the user, unlike a broken request. */
 export class JobError extends Error {}
 
@@ -223,16 +228,18 @@ function checkElement(element: JobElement, tool: Tool, folder: string): void {
   const { filename, speed } = element
   const values = element as unknown as Record<string, unknown>
   const { needed, optional } = NUMBERS[tool]
-  if (!(speed > 0 && Number.isFinite(speed))) throw refusalOf(element, `speed ${speed} is not above 0`)
+  if (!(speed >= SLOWEST && Number.isFinite(speed))) throw refusalOf(element, `speed ${speed} is below ${SLOWEST}`)
   for (const key of needed) if (!Number.isFinite(values[key])) throw refusalOf(element, `${key} is no number`)
   for (const key of ['x', 'y', 'repeat', ...optional])
     if (values[key] != null && !Number.isFinite(values[key])) throw refusalOf(element, `${key} is no number`)
+  for (const key of ['repeat', 'cut_times'])
+    if (Number(values[key]) > MOST_PASSES) throw refusalOf(element, `${key} ${values[key]} is above ${MOST_PASSES}`)
   if (!isPlainName(filename)) throw refusalOf(element, 'bad file name')
   if (!existsSync(join(folder, filename))) throw refusalOf(element, `${filename} is missing`)
 }
 
 function checkPower(element: LaserElement, maxPower: number): void {
-  const { power, powerMinMaxRange = [0, power] } = element
-  for (const value of [power, ...powerMinMaxRange])
+  const { power, powerMinMaxRange = [0, power], tab_S: tabPower } = element
+  for (const value of [power, ...powerMinMaxRange, tabPower ?? 0])
     if (!(value >= 0 && value <= maxPower)) throw refusalOf(element, `power ${value} is not between 0 and ${maxPower}`)
 }
