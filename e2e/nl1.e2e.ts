@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { describe, expect, test } from 'vitest'
 import { compareLines } from '../machines/motion/compare'
 import { readBed } from './ink'
 import { drawShapes, setPageParameter, setParameters } from './editor'
@@ -48,4 +48,72 @@ test('a shape is framed by the laser and cut by the blade where it lies', { time
   expect(compareLines(cut, [OUTLINE])).toEqual({ stray: 0, missing: 0 })
   await machine('complaints').toEqual([])
   expect(road.app.errors).toEqual([])
+})
+
+describe('with one piece for two tools', () => {
+  const road = machineRoad('NL1', 20)
+  const { tap, tapSheet, told, press, machine, shot, choose, closeSheet } = road
+  const box = { left: 500, top: 300, right: 1700, bottom: 700 }
+
+  /** Opens the settings and takes the mode; the wheel shows those beside the present one. */
+  const enterMode = async (...way: string[]) => {
+    await tap('Settings')
+    for (const mode of way) await choose('Mode', mode)
+    await closeSheet()
+  }
+  const toBlade = () => enterMode('Laser flat (open base)', 'Blade cutting')
+  const toLaser = () => enterMode('Laser cylinder', 'Laser flat (baseplate)')
+
+  /** Works the page on a bare sheet. Answers how well the marks lie on a shape whose left edge is there. */
+  async function workAt(left: number) {
+    const { page } = road.app
+    await press({ action: 'load', value: 'sheet' })
+    await tap('Process')
+    await tapSheet('Process')
+    await page.waitForURL(/#\/process/)
+    await tap(/^(Send to machine|Start)$/)
+    await machine('state').toBe('ready')
+    await press({ action: 'start' })
+    await told('Job complete')
+    const marks = { box, cells: (await readBed(road.app.machines[0])).read(box) }
+    await tap('Done')
+    return compareLines(marks, [[left, 40, left + 30, 40, left + 30, 60, left, 60, left, 40]])
+  }
+
+  test('what was engraved is cut out where it lies, and the other way round', { timeout: 240_000 }, async () => {
+    const { page } = road.app
+    const place = () => page.evaluate(() => Math.round(dCanvasManager.pages.canvas!.elements.find()[0]?.x))
+    await page.evaluate(() => localStorage.setItem('process-preview-first-tip', '1'))
+    await road.openEditor()
+    await setPageParameter(page, 'thickness', 3)
+    await road.draw([100, 40, 30, 20])
+    const isThere = { stray: 0, missing: 0 }
+    expect(await workAt(100)).toEqual(isThere)
+    await toBlade()
+    await setParameters(page, 'shape', { cutPressure: 150 })
+    await shot('blade')
+    expect(await workAt(100)).toEqual(isThere)
+
+    // Older steps belong to the other place: they wait until the mode is back.
+    const undo = page.getByRole('button', { name: 'Undo' })
+    expect(await undo.isEnabled()).toBe(false)
+    await toLaser()
+    expect(await undo.isEnabled()).toBe(true)
+    await undo.tap()
+    await expect.poll(place).toBe(NaN)
+    await tap('Redo')
+    await expect.poll(place).toBe(100)
+    await toBlade()
+    await road.tapOnPage(65, 50)
+    await tap('Delete')
+    await expect.poll(place).toBe(NaN)
+    await undo.tap()
+    await expect.poll(place).toBe(65)
+    await tap('Redo')
+    await undo.tap()
+    expect(await workAt(100)).toEqual(isThere)
+    await toLaser()
+    expect(await workAt(100)).toEqual(isThere)
+    expect(road.app.errors).toEqual([])
+  })
 })

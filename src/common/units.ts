@@ -29,6 +29,12 @@ export const getCurrentUnitConfig = (): UnitConfig => getUnitConfig(getStoredUni
 export const transformNumber = (value: number, { scale, fractionDigits }: UnitConfig): number =>
   toFixedNumber(value * scale, fractionDigits)
 
+/** A length of so many millimetres, as the user reads it: "3 mm". */
+export function lengthText(value: number): string {
+  const unit = getCurrentUnitConfig()
+  return `${transformNumber(value, unit)} ${unit.current}`
+}
+
 /** A shown length in millimetres, not rounded again. */
 export const recoverNumber = (value: number, { scale, fractionDigits }: UnitConfig): number =>
   toFixedNumber(value, fractionDigits) / scale

@@ -47,6 +47,8 @@ export interface Area {
   readonly offsetX?: number
   readonly offsetY?: number
   readonly bgMaskSize?: { readonly width?: number; readonly height?: number }
+  /** The tool works on the piece that lies there already: designs move along with the offset, as the picture does. */
+  readonly movesDesigns?: boolean
 }
 
 /** State of a machine. Drivers say it in these words alone. */

@@ -4,8 +4,8 @@ import type { Area, FrameLimits } from '@lathmere/framework'
 /** The bed in millimetres. */
 export const BED: Area = { width: 400, height: 300 }
 
-/** The blade cannot reach the left edge. */
-const BLADE: Area = { width: 365, height: 300, offsetX: -35 }
+/** The blade cannot reach the left edge. What the laser has engraved is cut out without moving the piece. */
+const BLADE: Area = { width: 365, height: 300, offsetX: -35, movesDesigns: true }
 /** Material that is pushed through lies farther down. */
 const OPEN: Area = { width: 385, height: 270, offsetY: -30 }
 

@@ -13,6 +13,7 @@ import { JOB } from './job/job'
 import { look, traits } from './look'
 import { replaceLostPens } from './pens/lost-pens'
 import { finishedTips, SCREENS, steps } from './screens'
+import { elementFields } from './screens/element-fields'
 import { measureForCard } from './screens/measuring/measuring'
 import { modeFields } from './screens/mode-fields'
 import { MODE_TIPS } from './screens/mode-tips'
@@ -58,6 +59,8 @@ export const model: Model<Nl3Info, Nl3Driver> = {
   elements: ELEMENTS,
   speeds: SPEEDS,
   pageFields: modeFields,
+  /** The form has the fitted heads and the user's pens besides. */
+  elementFields: (mode) => elementFields(mode, [], { own: [], manage() {} }),
   ownValues: valuesForLaser,
   measureForCard,
   modeTips: MODE_TIPS,

@@ -1,4 +1,4 @@
-import { getCurrentUnitConfig, sleep, transformNumber, withTimeout } from '@lathmere/common'
+import { lengthText, sleep, withTimeout } from '@lathmere/common'
 import { isFraming, stopFraming, type About } from '@lathmere/framework'
 import type { Vr } from './info'
 
@@ -9,12 +9,6 @@ const ANSWER_LIMIT = 3000
 /** Milliseconds in which a head has arrived, and between two looks at it. */
 const ARRIVAL_LIMIT = 60_000
 const LOOK_AGAIN = 500
-
-/** A length for the user, in his unit. */
-export function lengthText(length: number): string {
-  const unit = getCurrentUnitConfig()
-  return `${transformNumber(length, unit)} ${unit.current}`
-}
 
 /** Has a machine tell where its head is. One that doesn't leaves what was known. */
 export const askHeight = ({ host }: Vr<any, any>, ask: () => Promise<unknown>): Promise<unknown> =>

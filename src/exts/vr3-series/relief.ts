@@ -1,6 +1,5 @@
-import { PROCESSING_TYPE, SCAN_ORDER, toFixedNumber } from '@lathmere/common'
+import { lengthText, PROCESSING_TYPE, SCAN_ORDER, toFixedNumber } from '@lathmere/common'
 import { makeProgram, type About, type Check, type JobElement, type Job } from '@lathmere/framework'
-import { lengthText } from '../vr/focus'
 import type { Vr3Element } from './catalogues'
 import { REST } from './head'
 import type { Vr3 } from './info'

@@ -1,5 +1,5 @@
 import { getCurrentInstance, type PropType } from 'vue'
-import { openLink } from './services'
+import { kitServices, openLink } from './services'
 
 /** Properties of buttons and cells that lead somewhere: a route, or a web address. */
 export const linkProps = {
@@ -15,6 +15,9 @@ export interface LinkProps {
 }
 
 export const isWebAddress = (address: string): boolean => /^https?:\/\//i.test(address)
+
+/** Where a link leads: to a web address, or to a page of the maker's help. */
+export const linkAddress = (href = ''): string => (isWebAddress(href) ? href : href && kitServices.helpAddress(href))
 
 export function useLink(props: LinkProps): () => void {
   const proxy = getCurrentInstance()?.proxy as { $router?: { push(to: unknown): void; replace(to: unknown): void } }

@@ -2,6 +2,7 @@ import { appLogger } from '@/app/log/app-logger'
 import { services } from '@/app/services'
 import { updateDisplayConfig } from '@/canvas/core/actions/attributes'
 import { importRecords } from '@/canvas/core/actions/import'
+import { translateAll } from '@/canvas/core/actions/transform'
 import { EDIT_MODE } from '@/canvas/core/constants'
 import type { DCanvas } from '@/canvas/core/d-canvas'
 import { getCanvasData, type CanvasDataItem, type CanvasDataOptions } from '@/canvas/core/export/job-data'
@@ -13,6 +14,7 @@ import { isGroupTag, type DisplayJSON } from '@/canvas/scene/display/types'
 import type { TextPaths } from '@/canvas/scene/fonts/missing-fonts'
 import { loadImg } from '@/canvas/scene/image/load'
 import { newId } from '@/common/ids'
+import type { Point } from '@/geometry'
 import { isPad } from '@/kit'
 import { upgradeProjectCanvases } from '../files/migrate'
 import type { ProjectData } from '../files/project-file'
@@ -210,6 +212,15 @@ export class CanvasManager {
     canvas?.viewport.resizeWorld(width, height, align, gridOption ?? { cellSize2: 100 })
     canvas?.viewport.updateBackgroundImage({ angle, offsetX, offsetY, bgMaskSize })
     this.covers.renewSoon(AREA_COVER_DELAY)
+  }
+
+  /** The open page's material lies elsewhere on the canvas from now on, and with it all of the design. */
+  moveDesign(way: Point): void {
+    const { canvas } = this.pages
+    if (!canvas) return
+    canvas.modes.finishCurMode()
+    translateAll(canvas, way)
+    this.histories.followMove(canvas.history, way)
   }
 
   /** Lets what is dragged snap to its neighbours, if the user wants it; while it is suspended, nothing does. */

@@ -1,5 +1,7 @@
 import { services } from '@/app/services'
+import type { CanvasHistory } from '@/canvas/core/history/history'
 import { OperationStack } from '@/canvas/core/history/operation-stack'
+import type { Point } from '@/geometry'
 import type { PageList } from './pages'
 
 /** Every page of every open project keeps its own steps. */
@@ -7,6 +9,8 @@ export class PageHistories {
   private readonly stacks = new Map<string, OperationStack>()
   /** The pages of each open project. */
   private readonly projects = new Map<string, string[]>()
+  /** The steps before a page's whole design was moved, and the way that it went, by the steps since. */
+  private readonly beforeMove = new WeakMap<OperationStack, { stack: OperationStack; way: Point }>()
 
   constructor(
     private readonly pages: PageList,
@@ -24,6 +28,22 @@ export class PageHistories {
   keep(): void {
     const { canvas, currentId } = this.pages
     if (canvas && currentId) this.stacks.set(currentId, canvas.history.stack)
+  }
+
+  /**
+   * The whole design was moved, which is no step. Older ones would bring its parts back to where they lay: they hold
+   * again only when it returns, and nothing was changed meanwhile.
+   */
+  followMove(history: CanvasHistory, way: Point): void {
+    const { stack, canUndo } = history
+    const before = this.beforeMove.get(stack)
+    if (before && !canUndo && before.way.x + way.x === 0 && before.way.y + way.y === 0) {
+      history.stack = before.stack
+      return
+    }
+    history.stack = new OperationStack()
+    this.beforeMove.set(history.stack, { stack, way })
+    history.begin()
   }
 
   /** Notes the pages of the open project; without one all are closed. */

@@ -21,6 +21,16 @@ export function translateSelected({ modes, transformer }: CanvasParts, { x, y }:
   transformer.commit()
 }
 
+/** Moves all that lies on the page by millimetres, also what is hidden or locked. That is no step of the history. */
+export function translateAll({ elements, transformer }: CanvasParts, { x, y }: Point): void {
+  for (const display of elements.find()) {
+    display.x += x
+    display.y += y
+  }
+  transformer.updateGroupBounds()
+  transformer.tellChange('matrix')
+}
+
 export function flipSelected({ transformer, history }: CanvasParts, { flipX = false, flipY = false }): void {
   const { selected } = transformer
   const { x, y } = calculateGroupOrientedBounds(selected).center

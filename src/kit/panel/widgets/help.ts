@@ -1,4 +1,4 @@
-import { isWebAddress, kitServices, openLink, translate } from '../../base'
+import { linkAddress, openLink, translate } from '../../base'
 import type { DialogPicture } from '../../modal/ImageTextDialog.vue'
 import { formModal as modal } from '../messages'
 import type { FieldAttrs } from '../types'
@@ -12,8 +12,6 @@ interface HelpButton {
 
 /** A message key, or a record with one or two of them, a button and a drawing. */
 export type HelpContent = string | { text?: string | string[]; button?: HelpButton; image?: string }
-
-export const linkAddress = (href = ''): string => (isWebAddress(href) ? href : href && kitServices.helpAddress(href))
 
 /** The pictures that explain fields, by the fields' labels. */
 const PICTURES: Record<string, DialogPicture> = {
