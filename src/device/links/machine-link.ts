@@ -30,10 +30,16 @@ export interface Connection extends Link {
 const ANSWER_LIMIT = 30_000
 
 /** A call as the HTTP client takes it. */
-const requestOf = ({ method: type, read, write, line: _line, list, ...request }: Call): Partial<ProtocolEntry> => ({
+const requestOf = ({
+  method: type,
+  read,
+  write,
+  line: _line,
+  list: _list,
+  ...request
+}: Call): Partial<ProtocolEntry> => ({
   ...request,
   ...(type && { type }),
-  ...(list && { list: list.map(requestOf) as ProtocolEntry['list'] }),
   ...(write && { transformRequest: write }),
   ...(read && { transformResult: read }),
 })
@@ -45,6 +51,15 @@ function commandOf({ line, address: startCmd, read, timeout }: Call): Partial<Pr
 }
 
 const isRequest = ({ url, list }: Call) => !!(url || list)
+
+const asError = (reason: unknown) => (reason instanceof Error ? reason : new Error('refused', { cause: reason }))
+
+/** Asks all questions of a list at once. One that the machine refuses doesn't hide its answers to the others. */
+function askAll(line: MachineLink, { list = [], read = (answers) => answers, ...common }: Call): MachineApis[string] {
+  const questions = Object.fromEntries(list.map((question, index) => [index, { ...common, ...question }]))
+  const calls = Object.values(line.apisOf(entriesOf(questions)))
+  return async (request) => read(await Promise.all(calls.map((call) => call(request).catch(asError))))
+}
 
 const entriesOf = (table: CallTable): ProtocolEntry[] =>
   Object.entries(table).map(([name, row]) => ({ name, ...(isRequest(row) ? requestOf(row) : commandOf(row)) }))
@@ -73,13 +88,15 @@ export function connectionOf(line: MachineLink): Connection {
       listeners.add(listener)
     },
     calls<Table extends CallTable>(table: Table) {
-      const calls = Object.entries(line.apisOf(entriesOf(table))).map(([name, call]) => [
-        name,
-        async (request: { text?: string } = {}) => {
+      const apis = line.apisOf(entriesOf(table))
+      const calls = Object.entries(table).map(([name, row]) => {
+        const call = row.list ? askAll(line, row) : apis[name]
+        const ask = async (request: { text?: string } = {}) => {
           closed.throwIfAborted()
-          return orAborted(call(isRequest(table[name]) ? request : request.text), closed)
-        },
-      ])
+          return orAborted(call(isRequest(row) ? request : request.text), closed)
+        }
+        return [name, ask]
+      })
       return Object.fromEntries(calls)
     },
     async next(wanted, signal, limit = ANSWER_LIMIT) {

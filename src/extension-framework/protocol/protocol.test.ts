@@ -18,6 +18,7 @@ const answers: Record<string, unknown> = {
   },
   '/device/workingInfo': { code: 0, data: { timeModeWorking: '5400', numOfflineWorking: 2, numOnlineWorking: 3 } },
   '/peripheral/gap': { code: 0, data: { state: 'on' } },
+  '/peripheral/drawer': { code: 1 },
   '/config/get': { code: 0, data: { beepEnable: true } },
   '/device/runningStatus': {
     code: 0,
@@ -47,7 +48,13 @@ const noCallbacks = { setMsgCallback: () => undefined, setDisconnectCallback: ()
 const link = connectionOf({ ...line, ...noCallbacks } as MachineLink)
 
 test('what larger machines are asked alike', async () => {
-  const list = [ABOUT_MACHINE, ABOUT_WORK, isOn('gap', 'isOpen'), isOn('silent', 'isUnknown')]
+  const list = [
+    ABOUT_MACHINE,
+    ABOUT_WORK,
+    isOn('gap', 'isOpen'),
+    isOn('silent', 'isUnknown'),
+    isOn('drawer', 'isRefused'),
+  ]
   const calls = link.calls({ ...SYSTEM_CALLS, about: { list, read: mergeAnswers } })
   expect(await calls.about()).toEqual({
     name: 'Bench',

@@ -103,6 +103,19 @@ export const SYSTEM_CALLS = {
   install: { url: '/package', port: INSTALLER, method: 'post', params: { action: 'burn' }, timeout: 0 },
 } satisfies CallTable
 
+/** Reads settings. Firmware that lacks one of them refuses all, and is asked for each by itself. */
+export async function readSettings(
+  { getConfigs }: Pick<Calls<typeof SYSTEM_CALLS>, 'getConfigs'>,
+  names: readonly string[],
+): Promise<Fields> {
+  const read = (kv: readonly string[]) => getConfigs({ data: { kv } })
+  try {
+    return await read(names)
+  } catch {
+    return mergeAnswers(await Promise.all(names.map((name) => read([name]).catch(() => ({})))))
+  }
+}
+
 /** The port for what came later than the rest. */
 export const LATER = 8080
 

@@ -59,20 +59,20 @@ test('a machine that keeps its settings and its key to itself is connected all t
     delete older.settings.smokeFanSpeed
     older.storeJob(() => ({ read: () => null }), 'a job')
   })
-  expect(machine.info).toMatchObject({ status: 'BEFORE_START', isLidOpen: false, hasKey: true })
+  const known = { status: 'BEFORE_START', taskId: 'a job', hasKey: true }
+  expect(machine.info).toMatchObject({ ...known, isLidOpen: false })
 
   const line = await app.lineTo(device.address)
   const { apisOf } = line
-  const answersLate = ['hasKey', 'parts']
+  const isSilent = ({ url = '' }) => url === '/config/get' || url.startsWith('/peripheral')
   line.apisOf = (rows) => {
-    const calls = apisOf(rows)
-    for (const name of answersLate) if (calls[name]) calls[name] = () => new Promise(() => undefined)
-    return calls
+    const silent = rows.filter(isSilent).map(({ name }) => [name, () => new Promise(() => undefined)])
+    return { ...apisOf(rows), ...Object.fromEntries(silent) }
   }
   device.moveLid(true)
   await expect.poll(() => machine.info.isLidOpen).toBe(true)
   await app.attach(machine, line)
-  expect(machine.info).toMatchObject({ status: 'BEFORE_START', isLidOpen: true, hasKey: true })
+  expect(machine.info).toMatchObject({ ...known, isLidOpen: true })
   await machine.driver!.stop()
   expect(device.state).toBe('idle')
 })

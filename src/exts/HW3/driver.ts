@@ -1,4 +1,4 @@
-import { learnFacts, type Job, type Link, type Run, type Transfer } from '@lathmere/framework'
+import { unlessSilent, type Job, type Link, type Run, type Transfer } from '@lathmere/framework'
 import { pick } from 'es-toolkit'
 import type { Hw3, Hw3Driver } from './info'
 import { freeLid, lockLid } from './lid-lock'
@@ -32,8 +32,8 @@ export function connect(machine: Hw3, link: Link): Hw3Driver {
 }
 
 async function readState({ machine, calls, common }: Hw3Session): Promise<void> {
-  const askForKey = async () => ({ hasKey: await calls.hasKey() })
-  await Promise.all([learnFacts(machine, askForKey()), common.readState?.()])
+  const readKey = async () => machine.update({ hasKey: await calls.hasKey() })
+  await Promise.all([unlessSilent(machine, readKey()), common.readState?.()])
   if (!canBoost(machine)) machine.update({ isXAxisAccelBoost: false })
 }
 

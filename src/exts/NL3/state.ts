@@ -1,5 +1,5 @@
-import { ACCESSORY_FIRMWARE_ID, PROCESSING_EVENT, raceWithTimeout } from '@lathmere/common'
-import { JOB_WORDS, mergeAnswers, WORK_MODES, type Status } from '@lathmere/framework'
+import { ACCESSORY_FIRMWARE_ID, PROCESSING_EVENT } from '@lathmere/common'
+import { JOB_WORDS, readSettings, unlessSilent, WORK_MODES, type Status } from '@lathmere/framework'
 import { readHeads } from './fitted-heads'
 import { followFrame } from './framing'
 import { followHead } from './head-moves'
@@ -55,36 +55,13 @@ export function followState(session: Nl3Session, type: string): void {
   session.machine.update({ status: word === FINISH_PROCESS && wasCancelled ? CANCEL_PROCESS : word })
 }
 
-/** Longest time for which an answer is awaited that the machine may owe (ms). */
-const PATIENCE = 5000
-
-/**
- * The answer to a question, if it comes soon; else what is known stays. A machine at work may be silent about its tool:
- * nobody could stop it if it weren't connected.
- */
-const unlessSilent = <T>({ machine }: Nl3Session, answer: Promise<T>): Promise<T | undefined> =>
-  raceWithTimeout(answer, PATIENCE).catch((error) => {
-    machine.host.log.warn('the machine owes an answer', error)
-    return undefined
-  })
-
-/** Reads the settings. Firmware that lacks one of them refuses all, and is asked for each by itself. */
-async function readSettings({ calls }: Nl3Session): Promise<Partial<Nl3Info>> {
-  const ask = (names: readonly string[]) => calls.getConfigs({ data: { kv: names } })
-  try {
-    return await ask(SETTINGS)
-  } catch {
-    return mergeAnswers(await Promise.all(SETTINGS.map((name) => ask([name]).catch(() => ({})))))
-  }
-}
-
 /** Asks for settings and parts. */
 export async function readParts(session: Nl3Session): Promise<void> {
   const { machine, calls } = session
   const [settings, parts, packages] = await Promise.all([
-    unlessSilent(session, readSettings(session)),
+    unlessSilent(machine, readSettings(calls, SETTINGS)),
     calls.parts(),
-    unlessSilent(session, calls.version()),
+    unlessSilent(machine, calls.version()),
   ])
   machine.update({
     ...settings,
@@ -101,9 +78,9 @@ export async function readState(session: Nl3Session): Promise<void> {
   void followHead(session)
   const [{ mode, subMode }, hasLostHome, isHoming] = await Promise.all([
     calls.runningStatus(),
-    unlessSilent(session, calls.hasLostHome()),
-    unlessSilent(session, calls.isHoming()),
-    unlessSilent(session, readHeads(session)),
+    unlessSilent(machine, calls.hasLostHome()),
+    unlessSilent(machine, calls.isHoming()),
+    unlessSilent(machine, readHeads(session)),
     readParts(session),
   ])
   const status = STATES[mode] ?? WORK_MODES[subMode]

@@ -1,5 +1,5 @@
 import { PROCESSING_EVENT } from '@lathmere/common'
-import { learnFacts, WORK_MODES, type Report, type Status } from '@lathmere/framework'
+import { readSettings, unlessSilent, WORK_MODES, type Report, type Status } from '@lathmere/framework'
 import { keptSettings } from './kept-settings'
 import type { Hw2Session } from './session'
 
@@ -41,8 +41,8 @@ export async function readState(session: Hw2Session): Promise<void> {
   const before = session.reportedStates
   const [{ mode, subMode, alarms }] = await Promise.all([
     calls.runningStatus(),
-    learnFacts(machine, calls.getConfigs({ data: { kv: [...SETTINGS, ...speech.ownSettings] } })),
-    learnFacts(machine, calls.parts()),
+    unlessSilent(machine, readSettings(calls, [...SETTINGS, ...speech.ownSettings]).then(machine.update)),
+    unlessSilent(machine, calls.parts().then(machine.update)),
   ])
   const status = STATES[mode] ?? WORK_MODES[subMode]
   session.wasFree = isFreeMode(mode)
