@@ -9,7 +9,7 @@ import { FileProgram } from '../motion/program'
 import { aboutMachine, besideSearches, onOrOff, systemRoutes } from '../system-api'
 import { PASSIVE_HEADS } from './heads'
 import type { Nl3Machine } from './nl3-machine'
-import { readPackage, readPrint, type Task } from './package'
+import { readPackage, readPlainPrint, type Task } from './package'
 import type { PartName } from './parts'
 
 /** The HTTP interface of the machine with exchangeable tools. */
@@ -35,7 +35,7 @@ export function createNl3HttpApi(
     if (!isPackage && tool !== TOOL_TYPE.PRINTER) return [{ tool, open: () => new FileProgram(path) }]
     const archive = readFileSync(path)
     rmSync(path)
-    return isPackage ? readPackage(archive, path) : [readPrint(archive, path)]
+    return isPackage ? readPackage(archive, path) : [readPlainPrint(archive, path)]
   }
 
   async function takeJob(call: Call) {

@@ -28,8 +28,18 @@ function taskOf(tool: ToolType, files: JobFiles, name: string, place: string): T
 }
 
 /** A picture comes with its program in an archive of its own. */
-export const readPrint = (archive: Uint8Array, place: string): Task =>
+const readPrint = (archive: Uint8Array, place: string): Task =>
   taskOf(TOOL_TYPE.PRINTER, unpackJob(archive), 'print_gcode.txt', place)
+
+/** Where an archive tells of its first entry whether its size follows only after its data, and how it is packed. */
+const HEADER = { flags: 6, method: 8 }
+const SIZE_FOLLOWS = 8
+
+/** A picture that is sent by itself is read while it arrives: its entries must be stored, with their sizes first. */
+export function readPlainPrint(archive: Uint8Array, place: string): Task {
+  if (archive[HEADER.method] || archive[HEADER.flags] & SIZE_FOLLOWS) throw new Error('The picture is packed')
+  return readPrint(archive, place)
+}
 
 /** The programs of a job, in their order. */
 export function readPackage(archive: Uint8Array, place: string): Task[] {

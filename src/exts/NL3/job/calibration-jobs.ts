@@ -1,5 +1,6 @@
 import { inkRowLength, INKS, packDotFile } from '@lathmere/common'
 import type { Host } from '@lathmere/framework'
+import { strToU8, zipSync } from 'fflate'
 import { calibratedHead } from '../head-records'
 import { wattsOf } from '../heads'
 import { STATION } from './ink'
@@ -137,15 +138,10 @@ export async function writeMark({ files }: Pick<Host, 'files'>, active: number, 
     await files.write(program, laserMark(active, distance))
     return program
   }
-  const parts = [
-    { name: 'print_gcode.txt', data: inkMark(distance) },
-    ...Array.from({ length: STRIPES.count }, (_, stripe) => ({ name: `${stripe}.mbd`, data: inkDots(stripe) })),
-  ].map(({ name, data }) => ({ path: FOLDER + name, data }))
-  for (const { path, data } of parts) await files.write(path, data)
+  const dots = Array.from({ length: STRIPES.count }, (_, stripe) => [`${stripe}.mbd`, inkDots(stripe)])
+  const entries = { 'print_gcode.txt': strToU8(inkMark(distance)), ...Object.fromEntries(dots) }
   const archive = `${FOLDER}ink_print.zip`
-  await files.zipFiles(
-    parts.map(({ path }) => path),
-    archive,
-  )
+  // The machine takes this one only with its entries as they are.
+  await files.write(archive, zipSync(entries, { level: 0 }))
   return archive
 }
