@@ -12,6 +12,7 @@ export default defineConfig({
   test: {
     name: 'unit',
     include: ['{src,host,machines,scripts}/**/*.test.ts'],
+    setupFiles: ['scripts/lib/one-loopback.mjs'],
     execArgv: process.allowedNodeEnvironmentFlags.has(withoutStorage) ? [withoutStorage] : [],
     // What is waited for may take its time on a busy computer.
     testTimeout: 60_000,

@@ -7,7 +7,7 @@ export default defineConfig({
   resolve: { alias: aliases },
   test: {
     include: ['e2e/**/*.e2e.ts'],
-    setupFiles: ['e2e/show-failure.ts'],
+    setupFiles: ['scripts/lib/one-loopback.mjs', 'e2e/show-failure.ts'],
     testTimeout: 120_000,
     hookTimeout: 120_000,
     // What is waited for may take its time on a busy computer.

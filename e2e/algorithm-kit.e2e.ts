@@ -159,8 +159,8 @@ test('print data takes the place of the old, and none is left where it is ended 
   await write('task/ink/gcode.txt', 'kept')
   const request = { inputDir: 'task', outputDir: 'task/ink', manifestName: '/small.json' }
   expect(await kit('inkJetMdb', request)).toEqual({ code: 0 })
-  const files = async () => (await readdir(folder, { recursive: true })).filter((name) => name.startsWith('ink'))
-  expect((await files()).sort()).toEqual(['ink', 'ink/0.mbd', 'ink/1.mbd', 'ink/gcode.txt'])
+  const files = async () => (await readdir(join(folder, 'ink'))).sort()
+  expect(await files()).toEqual(['0.mbd', '1.mbd', 'gcode.txt'])
 
   const answer = await app.page.evaluate(async (request) => {
     const { wasmKit } = DeApi
@@ -170,7 +170,7 @@ test('print data takes the place of the old, and none is left where it is ended 
     return running
   }, request)
   expect(answer).toMatch(/cancelled/)
-  expect((await files()).sort()).toEqual(['ink', 'ink/gcode.txt'])
+  expect(await files()).toEqual(['gcode.txt'])
   expect(await kit('inkJetMdb', { ...request, manifestName: '/../small.json' }).catch(String)).toMatch(
     /plain file name/,
   )

@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { createInterface } from 'node:readline'
 import { setTimeout as wait } from 'node:timers/promises'
+import { pathToFileURL } from 'node:url'
 import {
   chromium,
   type Browser,
@@ -19,6 +20,7 @@ import { findChromium } from '../scripts/lib/chromium.mjs'
 import { watchCutTexts } from './cut-texts'
 
 const dist = resolve(process.env.LATHMERE_DIST ?? 'dist')
+const oneLoopback = pathToFileURL(resolve('scripts/lib/one-loopback.mjs')).href
 
 const NARROW = { width: 360, height: 720 }
 
@@ -46,6 +48,7 @@ export async function openBrowser(
   { hasGraphicsCard = false } = {},
 ): Promise<BrowserContext> {
   const args = ['--no-sandbox', '--touch-events=enabled', '--enable-unsafe-swiftshader']
+  if ('sharesLoopback' in globalThis) args.push('--host-resolver-rules=MAP 127.* 127.0.0.1')
   if (hasGraphicsCard) args.push(...WITH_GRAPHICS_CARD)
   const browser = await chromium.launch({ executablePath: findChromium(), args })
   const context = await browser.newContext({ ...options, ...TOUCHED })
@@ -274,7 +277,9 @@ async function answering({ address, port }: { address: string; port: number }) {
 function startProgram(name: string, args: string[]) {
   const file = join(dist, 'node', name)
   if (!existsSync(file)) throw new Error(`${file} is missing: npm run build`)
-  const child: ChildProcess = spawn(process.execPath, [file, ...args], { stdio: ['ignore', 'pipe', 'inherit'] })
+  const child: ChildProcess = spawn(process.execPath, ['--import', oneLoopback, file, ...args], {
+    stdio: ['ignore', 'pipe', 'inherit'],
+  })
   const ended = new Promise<void>((done) => child.once('exit', () => done()))
   const output = createInterface(child.stdout!)[Symbol.asyncIterator]()
   return {

@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { fromPage, toPagePath } from '../host/paths/path-resolver'
 import { pressBack, startApp, type App } from './harness'
 
 let app: App
@@ -37,12 +38,12 @@ test('files are written, read, chosen and saved', async () => {
     const read = await fetch(`http://${(globalThis as any).LinkNative.getAppMainPath()}//${encodeURI(filePath)}`)
     return [filePath, await read.text()]
   })
-  expect(saved).toEqual([`${dataFolder}/notes/a&b.txt`, 'hello'])
+  expect(saved).toEqual([toPagePath(`${dataFolder}/notes/a&b.txt`), 'hello'])
 
   const chooser = page.waitForEvent('filechooser')
   const chosen = ask('qfile', 'openDialog', { filters: [{ name: 'file', extensions: ['svg'] }], type: 2 })
   await (await chooser).setFiles({ name: 'box 1.svg', mimeType: 'image/svg+xml', buffer: Buffer.from('<svg/>') })
-  expect(await readFile((await chosen) as string, 'utf8')).toBe('<svg/>')
+  expect(await readFile(fromPage((await chosen) as string), 'utf8')).toBe('<svg/>')
   expect(await chosen).toMatch(/\/box 1\.svg$/)
 
   const download = page.waitForEvent('download')
@@ -83,17 +84,21 @@ test('the back button first asks the page', async () => {
   await expect.poll(() => page.url()).not.toMatch(/#next$/)
 })
 
-test('without a native host around it the page works over the debug bridge', async () => {
-  const page = await app.context.newPage()
-  const { hostname } = new URL(app.url)
-  await page.addInitScript((address) => localStorage.setItem('remote_device_ip', address), hostname)
-  await page.goto(app.url + '?bridge=debug')
-  await page.waitForFunction(() => globalThis.DeApi)
-  const answers = await page.evaluate(async () => {
-    const { LinkNative, DeApi } = globalThis as any
-    await DeApi.fileHelper.write('debug/a.txt', 'written')
-    const names = DeApi.fileHelper.readdirSync('debug')
-    return [typeof LinkNative, names, await DeApi.fileHelper.readText('debug/a.txt')]
-  })
-  expect(answers).toEqual(['undefined', ['a.txt'], 'written'])
-})
+// Its port is a fixed one.
+test.skipIf('sharesLoopback' in globalThis)(
+  'without a native host around it the page works over the debug bridge',
+  async () => {
+    const page = await app.context.newPage()
+    const { hostname } = new URL(app.url)
+    await page.addInitScript((address) => localStorage.setItem('remote_device_ip', address), hostname)
+    await page.goto(app.url + '?bridge=debug')
+    await page.waitForFunction(() => globalThis.DeApi)
+    const answers = await page.evaluate(async () => {
+      const { LinkNative, DeApi } = globalThis as any
+      await DeApi.fileHelper.write('debug/a.txt', 'written')
+      const names = DeApi.fileHelper.readdirSync('debug')
+      return [typeof LinkNative, names, await DeApi.fileHelper.readText('debug/a.txt')]
+    })
+    expect(answers).toEqual(['undefined', ['a.txt'], 'written'])
+  },
+)

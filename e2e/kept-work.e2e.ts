@@ -2,6 +2,7 @@ import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { toPagePath } from '../host/paths/path-resolver'
 import { drawShapes, tapOnPage } from './editor'
 import { asksBeforeClosing, openElsewhere, startApp, untilStarted, type App } from './harness'
 
@@ -112,7 +113,7 @@ async function open(content: object) {
   const text = JSON.stringify({ version: '2.1.0', canvasId: 'p', extId: 'TK2', ...content })
   // As text: JSON has no endless numbers of its own.
   await writeFile(path, text.replaceAll('"HUGE"', '1e308').replaceAll('"ENDLESS"', '1e999'))
-  return app.page.evaluate((file) => DE.projectStore.create(file).then(() => '', String), path)
+  return app.page.evaluate((file) => DE.projectStore.create(file).then(() => '', String), toPagePath(path))
 }
 
 test('of a damaged project opens what can be read, and others after it', async () => {

@@ -5,6 +5,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { DisplayJSON } from '@/canvas/scene/display/types'
+import { toPagePath } from '../host/paths/path-resolver'
 import { drawShapes } from './editor'
 import { startApp, startHostProgram, type App } from './harness'
 
@@ -49,7 +50,7 @@ const contentOf = (page: Page) =>
   })
 
 const openFile = (page: Page, path: string) =>
-  page.evaluate((file) => DE.projectStore.create(file).then(() => '', String), path)
+  page.evaluate((file) => DE.projectStore.create(file).then(() => '', String), toPagePath(path))
 
 test('a project is the same after a restart, from the list of projects and from outside', async () => {
   app = await startApp({ dataFolder, machines: [] })
@@ -280,7 +281,7 @@ async function storedRectangles(): Promise<Map<number, { project: string; page: 
 }
 
 test('however often the host dies, no confirmed save is lost and no project holds what belongs to another', async () => {
-  const port = 20_000 + Math.floor(Math.random() * 10_000)
+  const port = 21_000 + Math.floor(Math.random() * 10_000)
   app = await startApp({ dataFolder, machines: [], port })
   const { page } = app
   let { killHost } = app

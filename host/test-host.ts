@@ -72,7 +72,7 @@ export async function startTestHost() {
     async stop() {
       socket.terminate()
       await host.close()
-      rmSync(folder, { recursive: true, force: true })
+      rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
     },
   }
 }

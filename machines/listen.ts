@@ -18,7 +18,7 @@ function listenAt(server: Server, port: number, address: string) {
     server.once('error', reject)
     server.listen(port, address, () => {
       server.off('error', reject)
-      resolve((server.address() as AddressInfo).port)
+      resolve(port || (server.address() as AddressInfo).port)
     })
   })
 }

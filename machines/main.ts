@@ -1,9 +1,13 @@
 import { parseArgs } from 'node:util'
+import sharp from 'sharp'
 import { simulatedAccessories, simulatedCloud } from '@/common/simulation'
 import { Accessories } from './accessories/accessories'
 import { startAccessories } from './accessories/server'
 import { startCloud } from './cloud/cloud'
 import { MODELS } from './models'
+
+// Windows neither replaces nor removes files that the library for pictures keeps open.
+sharp.cache(false)
 
 const { values } = parseArgs({
   options: {
@@ -28,21 +32,31 @@ if (unknown) refuseStart(`There is no simulated ${unknown}, only ${Object.keys(M
 const timeFactor = Number(values.speed)
 if (!(timeFactor > 0)) refuseStart('--speed wants a number above 0')
 
-const accessories = new Accessories()
-const devices = await Promise.all(
-  models.map((model, index) =>
-    MODELS[model].start({
-      serialNumber: `${MODELS[model].serial ?? `${model}-SIM-`}000${models.slice(0, index + 1).filter((other) => other === model).length}`,
-      address: `${values.block}.${index + 2}`,
-      timeFactor,
-      discovery: true,
-      accessories,
-    }),
-  ),
-)
-const ownAddress = `${values.block}.1`
-const cloud = await startCloud({ ...simulatedCloud(ownAddress), folder: values.data })
-const page = await startAccessories(accessories, simulatedAccessories(ownAddress))
+async function startAll() {
+  const accessories = new Accessories()
+  const devices = await Promise.all(
+    models.map((model, index) =>
+      MODELS[model].start({
+        serialNumber: `${MODELS[model].serial ?? `${model}-SIM-`}000${models.slice(0, index + 1).filter((other) => other === model).length}`,
+        address: `${values.block}.${index + 2}`,
+        timeFactor,
+        discovery: true,
+        accessories,
+      }),
+    ),
+  )
+  const ownAddress = `${values.block}.1`
+  const cloud = await startCloud({ ...simulatedCloud(ownAddress), folder: values.data })
+  const page = await startAccessories(accessories, simulatedAccessories(ownAddress))
+  return { devices, cloud, page }
+}
+
+const { devices, cloud, page } = await startAll().catch((error) => {
+  if (error.syscall !== 'listen') throw error
+  refuseStart(
+    `Port ${error.port} is taken, perhaps by the simulated machines of another Lathmere: npm start -- --no-machines starts without them.`,
+  )
+})
 
 // The programs that start this one read these lines.
 for (const { machine, panelUrl } of devices) console.log(`${machine.modelName} ${machine.address} ${panelUrl}`)

@@ -37,7 +37,7 @@ test('a process that dies takes only its own task with it, and none is left when
     })`,
   )
   const hanging = expect(run('hang')).rejects.toThrow('closed')
-  const dying = expect(run('die')).rejects.toThrow("The kit's process ended (SIGKILL)")
+  const dying = expect(run('die')).rejects.toThrow("The kit's process ended")
   expect(await run('work')).toBe('work')
   await dying
   expect(await run('go on')).toBe('go on')

@@ -42,7 +42,7 @@ export function isInside(path: string, folder: string) {
 }
 
 /** "/C:/x" and "localhost/x" are forms that only the page uses. */
-function fromPage(path: string) {
+export function fromPage(path: string) {
   return path.replace(/^localhost(?=\/)/, '').replace(/^[/\\]+(?=[A-Za-z]:[/\\])/, '')
 }
 

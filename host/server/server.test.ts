@@ -6,15 +6,23 @@ import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import WebSocket, { WebSocketServer } from 'ws'
+import { fromPage } from '../paths/path-resolver'
 import { startTestHost, type TestHost } from '../test-host'
 
 let host: TestHost
+/** Windows lets only few make links to files. */
+let hasDanglingLink = true
 beforeAll(async () => {
   host = await startTestHost()
   mkdirSync(join(host.folder, 'private'))
   writeFileSync(join(host.folder, 'private/secret.txt'), 'secret')
-  symlinkSync(join(host.folder, 'private'), join(host.folders.root, 'link'))
-  symlinkSync(join(host.folder, 'private/new.txt'), join(host.folders.root, 'dangling'))
+  symlinkSync(join(host.folder, 'private'), join(host.folders.root, 'link'), 'junction')
+  try {
+    symlinkSync(join(host.folder, 'private/new.txt'), join(host.folders.root, 'dangling'))
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'EPERM') throw error
+    hasDanglingLink = false
+  }
   writeFileSync(join(host.folders.root, 'own.txt'), 'own')
 })
 afterAll(() => host.stop())
@@ -58,9 +66,10 @@ describe('who may come in', () => {
 })
 
 describe('paths', () => {
-  test.each(['../private/secret.txt', 'link/secret.txt', 'a/../../private/secret.txt', 'dangling'])(
+  test.for(['../private/secret.txt', 'link/secret.txt', 'a/../../private/secret.txt', 'dangling'])(
     '%s leaves the data folder and is refused',
-    async (path) => {
+    async (path, { skip }) => {
+      if (path === 'dangling' && !hasDanglingLink) skip()
       const query = encodeURIComponent(path)
       for (const given of [query, encodeURIComponent(join(host.folders.root, '/') + path)]) {
         expect((await host.ask(`/readFile?filePath=${given}`)).status).toBe(403)
@@ -118,9 +127,9 @@ test('parts are joined in order, and a folder as target gets a new file each tim
   await save('1_lmrTmpFile.lmr', 'one')
   await save('1_lmrTmpFile.lmr', 'two', true)
   const { filePath } = JSON.parse((await save('1_lmrTmpFile.lmr', 'three', true)).text)
-  expect(readFileSync(filePath, 'utf8')).toBe('onetwothree')
+  expect(readFileSync(fromPage(filePath), 'utf8')).toBe('onetwothree')
   const files = await Promise.all([save('/graffiti/', 'a'), save('/graffiti/', 'b')])
-  const [a, b] = files.map(({ text }) => JSON.parse(text).filePath)
+  const [a, b] = files.map(({ text }) => fromPage(JSON.parse(text).filePath))
   expect(readFileSync(a, 'utf8') + readFileSync(b, 'utf8')).toBe('ab')
 })
 

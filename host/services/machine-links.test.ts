@@ -42,19 +42,23 @@ function use(create: CreateService) {
 
 const pause = (time: number) => new Promise((resolve) => setTimeout(resolve, time))
 
-it('finds machines that answer and machines that knock, and hears nothing after the end', async () => {
-  await startMachine(2, { discovery: true, name: 'Left' })
-  await startMachine(3, { discovery: 'knock' })
-  const network = use(createNetworkService)
-  expect(network.getLocalIp()).toEqual([`${host.block}.1`])
-  await network.listenTcp(20001)
-  network.sendUdpData('224.0.1.77', 20000)
-  expect(await host.event('listenTcp')).toBe(`${host.block}.3`)
-  const answer = JSON.parse(await host.event('sendUdpData'))
-  expect(answer).toEqual({ ip: `${host.block}.2`, name: 'Left', version: '40.31.012' })
-  network.dispose()
-  await network.listenTcp(20001)
-})
+// On Windows and Macs simulated machines can't hear the search, and are found by their addresses.
+it.skipIf(process.platform === 'win32' || 'sharesLoopback' in globalThis)(
+  'finds machines that answer and machines that knock, and hears nothing after the end',
+  async () => {
+    await startMachine(2, { discovery: true, name: 'Left' })
+    await startMachine(3, { discovery: 'knock' })
+    const network = use(createNetworkService)
+    expect(network.getLocalIp()).toEqual([`${host.block}.1`])
+    await network.listenTcp(20001)
+    network.sendUdpData('224.0.1.77', 20000)
+    expect(await host.event('listenTcp')).toBe(`${host.block}.3`)
+    const answer = JSON.parse(await host.event('sendUdpData'))
+    expect(answer).toEqual({ ip: `${host.block}.2`, name: 'Left', version: '40.31.012' })
+    network.dispose()
+    await network.listenTcp(20001)
+  },
+)
 
 describe('watching a machine', () => {
   it('tells once when it stops answering, unless that is ignored', async () => {

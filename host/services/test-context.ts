@@ -67,5 +67,5 @@ export function createTestContext(values: Record<string, unknown> = {}) {
       check()
     })
 
-  return { context, block, events, event, remove: () => rmSync(root, { recursive: true, force: true }) }
+  return { context, block, events, event, remove: () => rmSync(root, { recursive: true, force: true, maxRetries: 5 }) }
 }

@@ -6,6 +6,7 @@ import { strToU8, unzipSync, zipSync } from 'fflate'
 import { extract } from 'tar-stream'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import { generateGcode } from '../../kit/generate-gcode'
+import { fromPage, toPagePath } from '../../paths/path-resolver'
 import { startTestHost, type TestHost } from '../../test-host'
 import { unzipArchive } from './archives'
 import { ProjectShelf } from './project-shelf'
@@ -55,7 +56,7 @@ describe('archives', () => {
     writeFileSync(file('task/a.gc'), 'G0'.repeat(100_000))
     writeFileSync(file('task/ink/b.txt'), '')
     expect(await call('zipDir', 'task', 'all.zip')).toBe(true)
-    expect(await call('unzipFile', `${root}/all.zip`)).toBe(`${root}/all`)
+    expect(await call('unzipFile', `${root}/all.zip`)).toBe(toPagePath(`${root}/all`))
     expect(readFileSync(file('all/a.gc'), 'utf8')).toBe('G0'.repeat(100_000))
     expect(readFileSync(file('all/ink/b.txt'), 'utf8')).toBe('')
 
@@ -95,7 +96,7 @@ describe('projects', () => {
     expect(all.map(({ name, fileSize }: any) => `${name} ${fileSize}`).sort()).toEqual(['Box(1) 3', 'Case 3'])
     const info = await call('getLmrFileInfo', fileId)
     expect(info).toMatchObject({ fileId, name: 'Case', shot: '', extId: 'TK2' })
-    expect(readFileSync(info.path, 'utf8')).toBe('two')
+    expect(readFileSync(fromPage(info.path), 'utf8')).toBe('two')
     await call('deleteLMR', copy.fileId)
     expect(await call('getLmrFileInfo', copy.fileId)).toBeNull()
     await expect(call('renameLMR', copy.fileId, 'x')).rejects.toThrow('no such project')
@@ -118,9 +119,8 @@ describe('projects', () => {
     const second = await save('second')
     expect((await save('first again', first.tempFileId)).tempFileId).toBe(first.tempFileId)
     await call('saveMultiCanvasShotImg', first.tempFileId, 'page/1', 'data:picture')
-    expect(readFileSync(await call('getMultiCanvasShotImgPath', first.tempFileId, 'page/1'), 'utf8')).toBe(
-      'data:picture',
-    )
+    const shot = await call('getMultiCanvasShotImgPath', first.tempFileId, 'page/1')
+    expect(readFileSync(fromPage(shot), 'utf8')).toBe('data:picture')
     const listed = await call('getAllTempLmrFile')
     expect(listed.map(({ name }: any) => name)).toEqual(['first again', 'second'])
     expect(listed[1]).toMatchObject({ fileId: '-1', extInstanceId: 'TK1-1', power: '10', path: second.path })
@@ -245,7 +245,7 @@ describe('transfers', () => {
     expect(await end('away')).toMatchObject({ code: -1 })
     expect(readFileSync(file('old.ext'), 'utf8')).toBe('old')
     await download('/moved', 'moved')
-    expect(await end('moved')).toMatchObject({ code: 1, path: file('old.ext') })
+    expect(await end('moved')).toMatchObject({ code: 1, path: toPagePath(file('old.ext')) })
     expect(readFileSync(file('old.ext'), 'utf8')).toBe('package')
     expect(await call('downloadFile', 'http://example.com/x', 'old.ext', 'plain')).toBe(false)
   })

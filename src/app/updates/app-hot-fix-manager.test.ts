@@ -11,7 +11,7 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { dirname, join } from 'node:path'
+import { dirname, join, relative } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { AppHotFixManager } from './app-hot-fix-manager'
 
@@ -34,7 +34,7 @@ const read = (folder: string) =>
     readdirSync(join(root, folder), { recursive: true, withFileTypes: true })
       .filter((entry) => entry.isFile())
       .map(({ parentPath, name }) => join(parentPath, name))
-      .map((path) => [path.slice(join(root, folder).length + 1), readFileSync(path, 'utf8')]),
+      .map((path) => [relative(join(root, folder), path).replaceAll('\\', '/'), readFileSync(path, 'utf8')]),
   )
 
 /** The archive is its own unpacked folder, named by its text. */
