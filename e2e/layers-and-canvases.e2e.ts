@@ -143,6 +143,19 @@ test('elements move to layers, which are sorted, named, hidden and deleted', { t
   expect((await burnt()).sort()).toEqual(['#000000', '#fe0002'])
   await page.getByRole('switch', { name: /Black/ }).tap()
   await expect.poll(burnt).toEqual(['#fe0002'])
+
+  // What is put into a hidden layer shows it, and "Undo" hides it again.
+  const black = page.getByRole('switch', { name: /Black/ })
+  await tap('Red')
+  await closePanel()
+  await tap('Move to layer')
+  await page.getByRole('radio', { name: 'Black' }).tap()
+  await expect.poll(burnt).toEqual(['#000000', '#000000'])
+  await tap('Undo')
+  await expect.poll(burnt).toEqual(['#fe0002'])
+  await tap('Layers')
+  await expect.poll(() => black.getAttribute('aria-checked')).toBe('false')
+
   await tap('Edit')
   await tap('Rename: Red')
   await page.getByRole('textbox').fill('Cut')
