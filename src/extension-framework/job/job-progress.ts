@@ -64,6 +64,14 @@ export function jobTimes({ model }: Machine, job: Job | undefined, timeUse: numb
   return { countsDown, total, left: timer, used: countsDown ? Math.abs(Math.max(total, 0) - timer) : timer }
 }
 
+/** Share of a job that is done (percent); nothing where nobody can tell. */
+export function shareDone(machine: Machine, { job, timeUse }: Pick<JobProgress, 'job' | 'timeUse'>) {
+  const { total, used } = jobTimes(machine, job, timeUse)
+  if (!job || total <= 0 || machine.model.job.hidesEstimate?.(job.mode)) return undefined
+  // An estimate must not look finished before the machine says so.
+  return Math.min((used / total) * 100, 99)
+}
+
 /** Whether something of a job, or of a program of it, is burnt, and not only drawn or cut. */
 export const hasLaser = ({ elements }: Pick<Job, 'elements'>): boolean =>
   !elements.length || elements.some(({ params }) => LASER_PROCESSING_TYPES.includes(params.processingType))
