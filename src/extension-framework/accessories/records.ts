@@ -164,7 +164,11 @@ const alarm = (code: string, img: string, more: Partial<Alarm> = {}): Alarm => (
   ...more,
 })
 /** During a job: it can be paused, or go on. */
-const WHILE_WORKING = { confirmLabelKey: 'device.plugin.pauseProcessing', canBeClosed: true }
+const WHILE_WORKING = {
+  confirmLabelKey: 'device.plugin.pauseProcessing',
+  cancelLabelKey: 'device.plugin.doNotProcess',
+  canBeClosed: true,
+}
 
 const ALARMS = [
   alarm('M9064 S1-1', STATUS_IMAGES.fanError),
