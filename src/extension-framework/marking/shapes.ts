@@ -1,5 +1,6 @@
 import { isEqual, uniqWith } from 'es-toolkit'
 import { addPointToBounds, boundsToRectangle, emptyBounds, PathData, type Point } from '@/geometry'
+import { isPad } from '@/kit'
 
 export type ShapeType = 'RECT' | 'CIRCLE' | 'POLYGON' | 'LINE'
 
@@ -30,6 +31,10 @@ export const SHAPE_KINDS: Readonly<Record<ShapeType, ShapeKind>> = {
   },
   LINE: { least: 2, most: 2, label: 'device.bz1.line', tips: ['device.bz1.line_tip'] },
 }
+
+/** Points that a shape takes here: pads have room for any number of corners. */
+export const mostPoints = (type: ShapeType): number =>
+  type === 'POLYGON' && isPad() ? Infinity : SHAPE_KINDS[type].most
 
 /** Marks lie on a grid of 0.1 mm: what is flatter than this is a rounding error. */
 const FLAT = 0.005

@@ -2,7 +2,7 @@ import { isEqual } from 'es-toolkit'
 import { computed, ref, shallowRef } from 'vue'
 import type { Point } from '@/geometry'
 import type { Host } from '../machine/host'
-import { refusalOf, SHAPE_KINDS, type MarkedShape, type ShapeType } from './shapes'
+import { mostPoints, refusalOf, type MarkedShape, type ShapeType } from './shapes'
 
 /** Points become shapes, beside those that were kept before. */
 export function useMarking({ showToast }: Pick<Host, 'showToast'>, kept: readonly MarkedShape[]) {
@@ -16,7 +16,7 @@ export function useMarking({ showToast }: Pick<Host, 'showToast'>, kept: readonl
   /** Adds a point; one too many takes the place of the last. */
   function record(point: Point) {
     if (isEqual(point, points.value.at(-1))) return
-    points.value = [...points.value.slice(0, SHAPE_KINDS[type.value].most - 1), point]
+    points.value = [...points.value.slice(0, mostPoints(type.value) - 1), point]
   }
 
   function endShape() {

@@ -4,6 +4,7 @@ import { fileHelper } from '@/app/files/file-helper'
 import { appLogger } from '@/app/log/app-logger'
 import type { AppServices } from '@/app/services'
 import { DeApi } from '@/app/services/de-api'
+import { isPad } from '@/kit'
 import type { CanvasPageData } from '../canvas-manager/types'
 import { writeInParts } from './write-in-parts'
 
@@ -66,18 +67,22 @@ class ProjectHistory {
 
 export const projectHistory = new ProjectHistory()
 
-/** Shows and unlocks what another device has hidden or locked: there is no means for it here. */
-function makeEditable({ displays = [], layerData = {}, groupData = {} }: CanvasPageData): void {
+/** Unlocks what another device has locked: there is no switch for it here. */
+function unlock({ displays = [], groupData = {} }: CanvasPageData): void {
   for (const display of displays) {
-    if (layerData[display.layerTag!]?.visible ?? true) display.visible = true
-    display.visibleState = true
     display.enableTransform = true
     display.lockState = false
   }
-  for (const group of Object.values(groupData)) {
-    group.visible = true
-    group.enableTransform = true
+  for (const group of Object.values(groupData)) group.enableTransform = true
+}
+
+/** Shows what was hidden one by one, and not with its layer. */
+function showHidden({ displays = [], layerData = {}, groupData = {} }: CanvasPageData): void {
+  for (const display of displays) {
+    if (layerData[display.layerTag!]?.visible ?? true) display.visible = true
+    display.visibleState = true
   }
+  for (const group of Object.values(groupData)) group.visible = true
 }
 
 async function loadPicture(stored: string): Promise<string> {
@@ -114,7 +119,9 @@ export async function readProject(path: string): Promise<ProjectData> {
     page.groupData = Object.fromEntries(toMap(page.groupData))
     for (const display of page.displays)
       if ('base64' in display) display.base64 = await loadPicture(String(display.base64 ?? ''))
-    makeEditable(page)
+    unlock(page)
+    // Pads leave what was hidden as it is: it would be burnt.
+    if (!isPad()) showHidden(page)
   }
   return project
 }
