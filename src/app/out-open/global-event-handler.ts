@@ -22,6 +22,7 @@ const CLOSED_PAGES = [
   '/device-setting',
   '/new-device',
   '/custom-material',
+  '/upgrade',
 ]
 
 /** Decides whether something from outside may be opened now, asks what must be asked, and leads to the editor. */
