@@ -1,9 +1,20 @@
 import type { MachinePanel } from '../panel/machine-panel'
 import type { TkMachine } from './tk-machine'
 
+/** Laser heads that fit, by their watts. */
+const HEADS = { 2: '2 W', 5: '5 W', 10: '10 W', 20: '20 W', 40: '40 W', 0: 'Not recognised' }
+
 export const tkPanel = (machine: TkMachine): MachinePanel => ({
-  values: () => ({ 'Laser head': machine.power ? `${machine.power} W` : 'not recognised' }),
+  values: () => ({}),
   controls: {
+    head: {
+      label: 'Laser head',
+      options: HEADS,
+      get: () => String(machine.power),
+      set(watts) {
+        machine.power = Number(watts)
+      },
+    },
     ...(machine.model.hasKey && {
       key: { label: 'Safety key', get: () => machine.hasKey, set: (on: boolean) => machine.turnKey(on) },
     }),

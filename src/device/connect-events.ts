@@ -9,8 +9,6 @@ interface ConnectOptions {
   readonly closesLast?: boolean
   /** Whether the user is asked before another model than the current one is connected, which is usual. */
   readonly asksFirst?: boolean
-  /** Whether he is asked when another model, once it is connected, takes over. That is usual, too. */
-  readonly asksSwitch?: boolean
 }
 
 export class FindDeviceByWifiEvent {

@@ -75,6 +75,10 @@ function createService() {
     async addDevice(record: UsedDeviceRecord) {
       this.usedDevices = mergeUsedDevice(this.usedDevices, record) ?? this.usedDevices
     },
+    async removeDevice(key: string) {
+      const { [key]: _removed, ...others } = this.usedDevices
+      this.usedDevices = others
+    },
     getInfoByIp: vi.fn(async (ip: string) => machines[ip] && { extId: 'TK2', version: '40.31.012', ...machines[ip] }),
     getById: vi.fn(async (ip: string) => {
       for (const link of links) if (link.connectIdentity === ip) link.destroyWorker()
@@ -290,6 +294,47 @@ test('another laser or another model takes over only when the user agrees', asyn
   confirmSwitch.mockResolvedValue(true)
   expect((await use('10.0.0.4', 'VR1')).model.id).toBe(manager.extId)
   expect(manager.switchDevice.map(({ instanceId }) => instanceId).sort()).toEqual(['TK2:A:10', 'TK2:B:20'])
+})
+
+test('a machine that comes back with another laser is asked about once; who declines keeps what he has typed', async () => {
+  const machine = await use('10.0.0.2')
+  let answer = (_isWanted: boolean) => {}
+  confirmSwitch.mockReturnValueOnce(
+    new Promise((resolve) => {
+      answer = resolve
+    }),
+  )
+  startAnew.mockClear()
+  machines['10.0.0.2'] = { snCode: 'A', power: 20 }
+  links[0].close()
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(confirmSwitch.mock.calls).toEqual([['power']])
+  answer(false)
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(confirmSwitch).toHaveBeenCalledOnce()
+  expect(manager.machine).toBe(machine)
+  expect(links.some(({ isOpen }) => isOpen)).toBe(false)
+  expect(startAnew).not.toHaveBeenCalled()
+})
+
+test('a machine that is removed leaves its model, and all that was typed for it', async () => {
+  await use('10.0.0.2')
+  startAnew.mockClear()
+  await manager.forgetDevice(manager.machine!)
+  expect([manager.currentInstanceId, Object.keys(manager.usedDevices)]).toEqual(['TK2', ['TK2']])
+  expect(startAnew).not.toHaveBeenCalled()
+  expect(confirmSwitch).not.toHaveBeenCalled()
+})
+
+test('a project for the model at hand keeps the machine; one for another model gets its last one, though that was closed', async () => {
+  const first = await use('10.0.0.2')
+  expect(await manager.chooseFor('TK2', 40)).toBe(first)
+  machines['10.0.0.4'] = { snCode: 'V', power: 10, extId: 'VR1' }
+  await use('10.0.0.4', 'VR1')
+  manager.closeConnect('TK2:A:10')
+  expect(await manager.chooseFor('TK2', 40)).toBe(first)
+  await vi.advanceTimersByTimeAsync(0)
+  expect([first.info.power, manager.connected]).toEqual([10, true])
 })
 
 test('what another machine replaces is told to who chooses it, not to who opens a project made for it', async () => {

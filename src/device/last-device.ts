@@ -1,6 +1,5 @@
 import { appLogger } from '@/app/log/app-logger'
 import { services } from '@/app/services'
-import type { MachineInfo } from '@/extension-framework'
 import { moveLegacyDevices } from './discovery/legacy-used-devices'
 
 let hasRun = false
@@ -16,9 +15,7 @@ export async function loadLastDevice(connects = false, force = false): Promise<v
     await deviceManager.updateUsedDevices()
     const [last] = deviceManager.switchDevice
     if (!last) return
-    const { name, snCode, version, power, connectIdentity, type } = last
-    const known = { name, snCode, version, power, connectIdentity, type } as Partial<MachineInfo>
-    await deviceManager.choose(await deviceManager.load(last.instanceId, known))
+    await deviceManager.choose(await deviceManager.loadUsed(last))
     if (connects) await connectLastDevice()
   } catch (error) {
     appLogger.error('last machine not restored', error)

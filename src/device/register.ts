@@ -1,13 +1,11 @@
 import type { Router } from 'vue-router'
-import { AppType } from '@/common/enums'
-import { hostGlobals } from '@/app/bridge/platform'
 import { fileHelper } from '@/app/files/file-helper'
 import { registerService, services } from '@/app/services'
 import { DE } from '@/app/services/de'
 import { DeApi } from '@/app/services/de-api'
 import * as jobs from '@/extension-framework'
 import type { Host } from '@/extension-framework'
-import { askBeforeClosing } from '@/kit'
+import { askBeforeClosing, isPad } from '@/kit'
 import { DeviceManager } from './device-manager'
 import { DeviceService } from './discovery/device-service'
 import { UsedDeviceFile } from './discovery/used-devices'
@@ -15,8 +13,6 @@ import { ExtManager } from './ext-manager'
 import { ExtPackages } from './ext-packages'
 import { ExtUpdates } from './ext-updates'
 import { createHost } from './host/host'
-
-const appType = hostGlobals.BUILD_PAD ? AppType.Pad : AppType.App
 
 /** Above the dialog in which machines are connected. */
 const QUESTION_LAYER = 5010
@@ -38,18 +34,21 @@ export function registerDeviceServices(router: Router): void {
     const manager = new DeviceManager({
       extManager,
       deviceService,
-      isSingleDevice: appType === AppType.App,
+      // Windows change their size.
+      get isSingleDevice() {
+        return !isPad()
+      },
       host: () => {
         host ??= DeApi.getAppVersion().then((version) => createHost(version, router))
         return host
       },
       addMessages: (texts) => void localization.updateExtLocalFile(texts),
       // Without an open project nothing is reset.
-      confirmSwitch: async () =>
+      confirmSwitch: async (change) =>
         !services.projectStore.flags.haveOpenProject ||
         modal.showConfirmDialog({
           title: 'device.connect.switch_device',
-          msg: 'app_v2_2.reset_processing_parameters',
+          msg: change === 'power' ? 'app_v2_2.reset_parameters_for_laser' : 'app_v2_2.reset_processing_parameters',
           confirmButtonText: 'app_v2_2.switch_device',
           cancelButtonText: 'common.msg.cancel',
           zIndex: QUESTION_LAYER,

@@ -78,6 +78,7 @@ export async function traceJob<M extends Machine>(
   await passChecks(machine, checks, { job, signal })
   await machine.host.files.emptyAppDirSync(job.folder + ORIGINAL)
   const program = await (machine.model.job.frame ?? makeFrame)(machine, job, settings, signal)
+  signal.throwIfAborted()
   noteErrand(machine, FRAME)
   // A light that follows the design goes on with it when a lost machine is back.
   if (machine.model.traits.placing === 'live frame') awaitErrand(machine, FRAME)

@@ -3,6 +3,7 @@ import { onBeforeRouteLeave, useRouter } from 'vue-router'
 import { saveFailure } from '@/common/host-failures'
 import { appLogger } from '@/app/log/app-logger'
 import { services } from '@/app/services'
+import { endFraming } from '@/extension-framework'
 import { runSystemBack } from '@/kit'
 
 const LONGEST_NAME = 50
@@ -74,8 +75,9 @@ class LeaveQuestion {
   }
 
   private async leave(): Promise<void> {
-    const { projectStore, canvasStore } = services
+    const { projectStore, canvasStore, deviceManager } = services
     try {
+      if (deviceManager.machine) await endFraming(deviceManager.machine)
       await projectStore.leave()
       projectStore.flags.haveOpenProject = false
       canvasStore.backgrounds.clear()

@@ -22,7 +22,7 @@ import {
   speedsOf,
   cancelJob,
   Refused,
-  stopFraming,
+  endFraming,
   stopMachine,
   type Design,
   type Job,
@@ -92,8 +92,7 @@ const STOP_STEPS = 15
 
 /** Ends the frame: until then the machine takes nothing else. */
 async function endFrame(machine: Machine): Promise<void> {
-  if (!isFraming(machine) && !machine.info.hasFrameTip) return
-  await stopFraming(machine)
+  await endFraming(machine)
   for (let step = 0; isFraming(machine) && step < STOP_STEPS; step++) await sleep(200)
 }
 

@@ -77,16 +77,22 @@ function renewPageIds(project: ProjectData, idMapping: Map<string, string>): voi
   }
 }
 
-/** The machine of the project, else its model, else the one that is there. */
+/** The one that is there, if it is of the project's model, else the machine of the project, else one of its model. */
 async function chooseMachine({ extId, device }: ProjectData, instanceId = ''): Promise<Machine | undefined> {
   const { deviceManager } = services
   const id = OLDER_MODEL_IDS[extId] ?? extId
   try {
+    const { machine: current } = deviceManager
     const own = deviceManager.getMachine(instanceId)
-    if (own === deviceManager.machine && own)
+    if (own && own.model.id !== current?.model.id) {
+      // It comes back, even if its connection was closed.
+      own.update({ shouldTryConnect: true })
+      await deviceManager.choose(own, { resetsPages: false })
+      return own
+    }
+    if (own && own === current)
       deviceManager.reconnectDevice(own).catch((error) => appLogger.warn('machine of the project', instanceId, error))
-    else if (own) await deviceManager.choose(own, { resetsPages: false })
-    return own ?? (id ? await deviceManager.chooseFor(id, device?.power) : deviceManager.machine)
+    return own || !id ? current : await deviceManager.chooseFor(id, device?.power)
   } catch (error) {
     appLogger.error('the machine of the project', error)
     return deviceManager.machine

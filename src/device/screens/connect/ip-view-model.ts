@@ -5,7 +5,7 @@ import { BaseViewModel } from '@/app/view-model'
 import { CancelConnectByIpEvent, ConnectByIpEvent, ReconnectByIpEvent } from '../../connect-events'
 import { messageOf } from '../../device-connections'
 import type { DiscoveredDevice } from '../../types'
-import { isCancellation, isPhone, needsConsent, useMachine } from './use-machine'
+import { isCancellation, needsConsent, useMachine } from './use-machine'
 
 interface IpState {
   connectLoadingVisible: boolean
@@ -39,14 +39,12 @@ export class IpViewModel extends BaseViewModel<IpState, IpEffect> {
       ReconnectByIpEvent,
       () =>
         this.lastIp &&
-        this.connectDeviceByIp(
-          new ConnectByIpEvent(this.lastIp, { closesLast: true, asksFirst: false, asksSwitch: false }),
-        ),
+        this.connectDeviceByIp(new ConnectByIpEvent(this.lastIp, { closesLast: true, asksFirst: false })),
     )
   }
 
   private async connectDeviceByIp({ ip, options }: ConnectByIpEvent): Promise<void> {
-    const { closesLast = false, asksFirst = true, asksSwitch = true } = options
+    const { closesLast = false, asksFirst = true } = options
     if (!(await NativeApi.requestNetPermission())) {
       this.updateState({ connectLoadingVisible: false })
       return this.sendEffect({ showGrantNetPermissionDialog: {}, connectFail: {} })
@@ -62,16 +60,14 @@ export class IpViewModel extends BaseViewModel<IpState, IpEffect> {
     try {
       const found = await this.probe(ip)
       const { deviceManager } = services
-      if (isPhone() && deviceManager.connected && deviceManager.deviceInfo.snCode === found.snCode)
-        return this.finish(found)
-      const isAsked = asksFirst && needsConsent(found.product)
-      if (isAsked) {
+      if (deviceManager.connected && deviceManager.deviceInfo.snCode === found.snCode) return this.finish(found)
+      if (asksFirst && needsConsent(found.product)) {
         // A question and the sign of a running connection would lie over each other.
         this.updateState({ connectLoadingVisible: false })
         if (!(await deviceManager.confirmSwitch('extId'))) return
         this.updateState({ connectLoadingVisible: true })
       }
-      await this.connect(found, asksSwitch && !isAsked)
+      await this.connect(found)
       this.finish(found)
     } catch (error) {
       appLogger.warn('not connected', ip, error)
@@ -91,11 +87,11 @@ export class IpViewModel extends BaseViewModel<IpState, IpEffect> {
     return found
   }
 
-  private connect(found: DiscoveredDevice, asksSwitch: boolean): Promise<void> {
+  private connect(found: DiscoveredDevice): Promise<void> {
     const { deviceManager } = services
     const there = deviceManager.getConnectDevice(found.ip ?? '')
     const connected = there?.info.snCode === found.snCode ? there : undefined
-    return useMachine(found, connected, { asksSwitch, closesLast: this.closesLast })
+    return useMachine(found, connected, { closesLast: this.closesLast })
   }
 
   private finish(device: DiscoveredDevice): void {

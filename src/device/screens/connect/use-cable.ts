@@ -2,7 +2,7 @@ import { reactive } from 'vue'
 import { appLogger } from '@/app/log/app-logger'
 import { services } from '@/app/services'
 import type { DiscoveredDevice } from '../../types'
-import { isCancellation, isPhone, needsConsent, useMachine } from './use-machine'
+import { isCancellation, needsConsent, useMachine } from './use-machine'
 
 /** Machines at this computer's ports. `onEnd` hears how an attempt ended; nothing, when the user gave up. */
 export function useCable(onEnd: (outcome?: 'success' | 'failure') => void) {
@@ -37,7 +37,7 @@ export function useCable(onEnd: (outcome?: 'success' | 'failure') => void) {
     let outcome: Parameters<typeof onEnd>[0]
     try {
       const record = { ...device, connectIdentity: identity }
-      await useMachine(record, connected, { asksSwitch: !isPhone(), closesLast: true })
+      await useMachine(record, connected, { closesLast: true })
       outcome = 'success'
     } catch (error) {
       appLogger.warn('not connected', identity, error)

@@ -1,11 +1,7 @@
-import { hostGlobals } from '@/app/bridge/platform'
 import { services } from '@/app/services'
 import { NativeApi } from '@/app/services/native-api'
 import { instanceIdOf, isOccupied, type Machine } from '@/extension-framework'
 import { messageOf, type ConnectRecord } from '../../device-connections'
-
-/** Phones keep one machine at a time, and ask before another model takes over, not after. */
-export const isPhone = (): boolean => !hostGlobals.BUILD_PAD
 
 /** The user has given up, or declined a question: no failure to report. */
 export const isCancellation = (reason: unknown): boolean => messageOf(reason).includes('cancel')
@@ -16,7 +12,7 @@ async function requireNetPermission(): Promise<void> {
 
 /** Another model than the current one needs the user's consent first. */
 export const needsConsent = (product: string): boolean =>
-  isPhone() && !!services.deviceManager.machine && services.deviceManager.extId !== product
+  !!services.deviceManager.machine && services.deviceManager.extId !== product
 
 /** Machines of one model often have one name: then their addresses tell them apart. */
 export const hasTwin = (device: Named, found: readonly Named[]): boolean =>
@@ -24,20 +20,23 @@ export const hasTwin = (device: Named, found: readonly Named[]): boolean =>
 
 type Named = { product: string; name: string }
 
-/** Connects a machine, unless it is connected, and makes it the current one. What fails leaves no connection behind. */
+/**
+ * Connects a machine, unless it is connected, and makes it the current one. The user has agreed to another model before.
+ * What fails leaves no connection behind.
+ */
 export async function useMachine(
   record: ConnectRecord,
   connected: Machine | undefined,
-  { asksSwitch, closesLast }: { asksSwitch: boolean; closesLast: boolean },
+  { closesLast }: { closesLast: boolean },
 ): Promise<void> {
   const { deviceManager } = services
   const previous = deviceManager.machine
   await requireNetPermission()
   const machine = connected ?? (await deviceManager.connect({ ...record, from: 'connect' }))
   try {
-    await deviceManager.choose(machine, { asks: asksSwitch })
+    await deviceManager.choose(machine)
   } catch (error) {
-    if (!connected) deviceManager.closeConnect(instanceIdOf(machine))
+    if (!connected && !isOccupied(machine)) deviceManager.closeConnect(instanceIdOf(machine))
     throw error
   }
   // A machine that works is kept: on a cable its job would end, elsewhere nobody here could stop it any more.

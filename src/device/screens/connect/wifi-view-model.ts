@@ -17,7 +17,7 @@ import {
 import { connectKind } from '../../connect-kind'
 import { HOTSPOT_DEVICE_IP } from '../../hotspot'
 import type { DiscoveredDevice } from '../../types'
-import { isCancellation, isPhone, needsConsent, useMachine } from './use-machine'
+import { isCancellation, needsConsent, useMachine } from './use-machine'
 
 interface WifiState {
   wifiDeviceList: DiscoveredDevice[]
@@ -115,24 +115,23 @@ export class WifiViewModel extends BaseViewModel<WifiState, WifiEffect> {
   private async connectDevice({ device, options }: ConnectWifiDeviceEvent): Promise<void> {
     this.picked = { device: toRaw(device), closesLast: !!options.closesLast }
     if (needsConsent(device.product) && !(await services.deviceManager.confirmSwitch('extId'))) return
-    await this.confirmConnectDevice(!isPhone())
+    await this.connectPicked()
   }
 
   private async reconnectDevice(): Promise<void> {
-    if (this.picked) await this.confirmConnectDevice(false)
+    if (this.picked) await this.connectPicked()
   }
 
-  private async confirmConnectDevice(asksSwitch: boolean): Promise<void> {
+  private async connectPicked(): Promise<void> {
     if (!this.picked) return
     const { device, closesLast } = this.picked
     const { deviceManager } = services
     connectKind.type = 'wifi'
-    if (isPhone() && deviceManager.connectIdentityList.includes(device.ip))
-      return this.sendEffect({ connectSuccess: {} })
+    if (deviceManager.connectIdentityList.includes(device.ip)) return this.sendEffect({ connectSuccess: {} })
     if (this._uiState.connectLoadingVisible) return
     this.updateState({ connectLoadingVisible: true })
     try {
-      await useMachine(device, deviceManager.getConnectDevice(device.ip ?? ''), { asksSwitch, closesLast })
+      await useMachine(device, deviceManager.getConnectDevice(device.ip ?? ''), { closesLast })
       this.picked = undefined
       this.updateState({ connectLoadingVisible: false, currentConnectedDevice: device })
       this.sendEffect({ connectSuccess: {} })

@@ -4,6 +4,7 @@ import { raceWithTimeout } from '@/common/timing'
 import { Refused } from '../../checks/checks'
 import { traceFrame, makeFrame, traceJob } from '../../job/frame'
 import { making, type Job, type Page } from '../../job/job'
+import { FRAME, giveUpErrand } from '../../machine/errands'
 import { isFraming, type Machine } from '../../machine/machine'
 import { frameSettings } from '../../machine/offers'
 import { showNotSent } from './send-job'
@@ -13,12 +14,36 @@ export const isFrameInTheMaking = ref(false)
 
 const STOP_LIMIT = 3000
 
+/** A newer frame has taken its place, or the user has left. */
+const isOutdated = (error: unknown) => (error as Error).name === 'AbortError'
+
 export async function stopFraming({ driver, host }: Machine): Promise<void> {
   try {
     if (driver) await raceWithTimeout(driver.stop(), STOP_LIMIT)
   } catch (error) {
     host.log.error('the frame was not ended in time', error)
   }
+}
+
+/**
+ * Ends a frame that the user turns away from, also one that is still being made: no other screen could. A job goes on,
+ * which `stopFraming` would cancel.
+ */
+export async function endFraming(machine: Machine): Promise<void> {
+  // A machine that is lost just now ends it when it is back.
+  giveUpErrand(machine, FRAME)
+  const isOn = () => isFraming(machine) || !!machine.info.hasFrameTip
+  if (!isFrameInTheMaking.value && !isOn()) return
+  try {
+    // Takes the place of one that is on its way.
+    await raceWithTimeout(
+      making.frame.run(async () => undefined),
+      STOP_LIMIT,
+    )
+  } catch (error) {
+    machine.host.log.warn('the frame is still being made', error)
+  }
+  if (isOn()) await stopFraming(machine)
 }
 
 /** Has a frame made and traced, unless another one is being made. The user is told when that fails. */
@@ -28,7 +53,7 @@ async function beginFraming({ host }: Machine, trace: (signal: AbortSignal) => P
   try {
     await making.frame.run(trace)
   } catch (error) {
-    if (error instanceof Refused) return
+    if (error instanceof Refused || isOutdated(error)) return
     host.log.error('the frame did not start', error)
     showNotSent()
   } finally {
@@ -72,8 +97,7 @@ export async function followFrame(
       if (isFraming(machine)) await machine.driver!.frame!(program, job)
     })
   } catch (error) {
-    const isOutdated = (error as Error).name === 'AbortError'
-    if (!(error instanceof Refused) && !isOutdated) host.log.warn('the frame does not follow', error)
+    if (!(error instanceof Refused) && !isOutdated(error)) host.log.warn('the frame does not follow', error)
   }
 }
 

@@ -1,0 +1,128 @@
+import { expect, test } from 'vitest'
+import { setParameters } from './editor'
+import { pressAt, pressBack, stateOf } from './harness'
+import { machineRoad } from './machine-road'
+
+const road = machineRoad('VR1', 20, 'pad', ['TK2'])
+const { screen, tap, told, shot } = road
+
+const VR1 = 0
+const TK2 = 1
+const stateAt = (machine: number, part: string) =>
+  expect.poll(async () => (await stateOf(road.app.machines[machine]))[part])
+
+const connectDialog = () => road.app.page.getByRole('dialog', { name: 'Connect machine' })
+const question = () => road.app.page.getByRole('dialog', { name: 'Switch machine?' })
+
+const connectedModels = () =>
+  road.app.page.evaluate(() => DE.deviceManager.machines.flatMap(({ model, driver }) => (driver ? model.id : [])))
+
+/** Picks a machine in the dialog over the open page; the user is asked before another model takes over. */
+async function turnTo(model: string) {
+  if (screen === 'phone') await tap('Settings')
+  await tap(/^(Connect|Switch) machine$/)
+  await connectDialog().getByRole('button', { name: model }).tap()
+  await question().getByRole('button', { name: 'Switch machine' }).tap()
+  await tap('Done')
+  await shot(`turned-to-${model}`)
+}
+
+async function frame() {
+  await tap('Process')
+  await road.tapSheet('Framing')
+  await stateAt(VR1, 'activity').toBe('framing')
+}
+
+test(
+  'machines take turns while one works; a frame ends with its machine or its project',
+  { timeout: 180_000 },
+  async () => {
+    const { page } = road.app
+    await road.openEditor()
+    await road.draw([60, 60, 30, 30])
+    await frame()
+    if (screen === 'phone') {
+      await road.tapSheet('Stop framing')
+      await road.closeSheet()
+    }
+    await turnTo('TK2')
+    await road.closeSheet()
+    await stateAt(VR1, 'activity').toBe(null)
+
+    await setParameters(page, 'shape', { power: 40, speed: 2 })
+    await pressAt(road.app.machines[TK2], { action: 'speed', factor: 1 })
+    await tap('Process')
+    await road.tapSheet('Process')
+    await tap('Got it')
+    await tap(/^(Send to machine|Start)$/)
+    await told('Ready to start')
+    if (screen === 'phone') await tap('OK')
+    await pressAt(road.app.machines[TK2], { action: 'start' })
+    await told('Processing')
+    await tap('Minimize')
+    await page.waitForURL(/#\/editor/)
+    await shot('at-work')
+    await turnTo('VR1')
+    await road.closeSheet()
+    await stateAt(TK2, 'state').toBe('working')
+    await frame()
+    await shot('framing')
+
+    await pressBack(page)
+    await pressBack(page)
+    await tap('Save')
+    await page.getByRole('dialog').getByRole('button', { name: 'Save' }).last().tap()
+    await page.waitForURL(/#\/main/)
+    await stateAt(VR1, 'activity').toBe(null)
+
+    // While no project is open, nothing is lost and nobody is asked.
+    await tap(/^(Connect|Switch) machine$/)
+    await connectDialog().getByRole('button', { name: 'TK2' }).tap()
+    await tap('Done')
+    await stateAt(TK2, 'state').toBe('working')
+    await page.locator('.project-card').first().tap()
+    await page.waitForURL(/#\/editor/)
+    // Pads bring back the machine that was closed meanwhile, and keep the other one.
+    await expect.poll(() => page.evaluate(() => DE.deviceManager.extId)).toBe('VR1')
+    await expect.poll(connectedModels).toEqual(screen === 'pad' ? ['VR1', 'TK2'] : ['TK2'])
+    expect(road.app.errors).toEqual([])
+  },
+)
+
+test('another laser is asked about, and who declines keeps what he has typed', { timeout: 120_000 }, async () => {
+  const { page } = road.app
+  const power = () =>
+    page.evaluate(() => {
+      const [{ data, processingType }] = DE.processingValues.copyPage().displays.values()
+      return data[processingType].parameter.customize!.power
+    })
+  const press = (action: object) => pressAt(road.app.machines[TK2], action)
+  await press({ action: 'speed', factor: 1000 })
+  await stateAt(TK2, 'state').toBe('idle')
+  await turnTo('TK2')
+  await told('Job complete')
+  await tap(/^(Confirm|Done)$/)
+  await page.waitForURL(/#\/editor/)
+  await setParameters(page, 'shape', { power: 41 })
+  await press({ action: 'head', value: '20' })
+  await press({ action: 'drop' })
+  await question().waitFor()
+  await shot('question')
+  await question().getByRole('button', { name: 'Cancel' }).tap()
+  await shot('declined')
+  expect(await power()).toBe(41)
+  await expect.poll(connectedModels).toEqual([])
+
+  await tap('Connect machine')
+  await connectDialog().getByRole('button', { name: 'TK2' }).tap()
+  await question().getByRole('button', { name: 'Cancel' }).tap()
+  expect(await power()).toBe(41)
+  await expect.poll(connectedModels).toEqual([])
+  await connectDialog().getByRole('button', { name: 'TK2' }).tap()
+  await question().getByRole('button', { name: 'Switch machine' }).tap()
+  await tap('Done')
+  await expect.poll(connectedModels).toEqual(['TK2'])
+  expect(await power()).not.toBe(41)
+  await shot('end')
+  expect(road.app.errors).toEqual([])
+})
