@@ -171,8 +171,16 @@ test.each([
     name: 'drawings and symbols within the drawing in their places',
     body: `<svg x="10" y="10" width="20" height="10" viewBox="0 0 5 5"><path d="M0 0h5v5"/><path d="M5 1h20"/></svg>
       <symbol id="s" viewBox="0 0 10 10"><path d="M0 0h10v10"/></symbol>
-      <use href="#s" x="50" y="5" width="5" height="5"/>`,
-    lines: ['M15,10L25,10L25,20', 'M25,12L30,12', 'M50,5L55,5L55,10'],
+      <use href="#s" x="50" y="5" width="5" height="5"/>
+      <svg x="70" y="10" width="10" height="10" viewBox="0 0 5 5" transform="translate(5)"><path d="M-1 1h9"/></svg>`,
+    lines: ['M15,10L25,10L25,20', 'M25,12L30,12', 'M50,5L55,5L55,10', 'M75,12L85,12'],
+  },
+  {
+    name: 'styles that move elements, which outweigh the attribute',
+    body: `<style>g { transform: none } g path { transform: translate(5px) } .back { transform: scale(-1, 1) }</style>
+      <g transform="translate(20)"><path d="M1 1h2"/><path class="back" d="M-1 2h-2" transform="scale(3)"/></g>
+      <rect x="10" y="10" width="4" height="2" transform="rotate(90)" style="transform-origin: 12px 11px"/>`,
+    lines: ['M6,1L8,1', 'M1,2L3,2', 'M13,9L13,13L11,13L11,9Z'],
   },
   {
     name: 'dashes',

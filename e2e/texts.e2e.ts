@@ -65,6 +65,7 @@ test.each([
   ],
   ['<text x="1" y="5" style="text-transform: uppercase">h<tspan dx="5">h</tspan></text>', 'H@1 5,H@14 5'],
   ['<text x="1" y="50">H<tspan baseline-shift="-5">H</tspan></text>', 'H@1 50,H@9 55'],
+  ['<text x="1" y="50" dominant-baseline="middle">H<tspan baseline-shift="super">H</tspan></text>', 'H@1 53,H@9 49'],
   ['<text xml:space="preserve" x="1" y="5">H  H</text>', 'H  H@1 5'],
   [
     '<text x="1" y="5" rotate="0 30">HH<tspan rotate="0">HH</tspan>H</text>',

@@ -9,6 +9,9 @@ test('letters are read as they were written, and different names stay different 
   expect(await read(`${header('iso-8859-1')}Größe`)).toContain('Größe')
   expect(await read(bytesOf(`${header('iso-8859-2')}Gr\xf6\xdfe \xb1`))).toContain('Größe ą')
   expect(await read(bytesOf(`${header('x-unheard-of')}Gr\xf6\xdfe`))).toContain('Größe')
+  const wide = bytesOf(`\xff\xfe${Array.from(`${header('utf-16')}Größe`).join('\0')}\0`)
+  expect(await read(wide)).toBe(`${header('utf-16')}Größe`)
+  expect(await read(wide.map((_, i) => wide[i ^ 1]))).toBe(`${header('utf-16')}Größe`)
   expect(await read(bytesOf('LAYER\nS\xe4ge\nLAYER\nS\xfcge'))).toBe('LAYER\nSäge\nLAYER\nSüge')
 })
 

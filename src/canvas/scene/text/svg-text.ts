@@ -2,10 +2,11 @@ import type { Container } from 'pixi.js'
 import type { Point } from '@/geometry'
 import { TextDisplay } from '../display/text'
 import { toUnicodeCharArray } from './chars'
+import { DEFAULT_FONT_DATA } from './default-font-data'
 import { TextLayout, type CssFontStyle } from './layout'
 import { completeTextStyle } from './style'
-import type { FontAttributes, TextStyle } from './types'
-import { mmToPT, ptToMM, SPACING_UNIT } from './units'
+import type { FontAttributes, FontInfo, TextStyle } from './types'
+import { BASE_EM, mmToPT, ptToMM, SPACING_UNIT } from './units'
 
 const ALIGNMENTS: Record<string, string> = { middle: 'center', end: 'right' }
 const ANCHOR_SHARES: Record<string, number> = { center: 0.5, right: 1 }
@@ -51,6 +52,11 @@ function readTextStyle(css: CSSStyleDeclaration): TextStyle {
     letterSpacing: (parseFloat(css.letterSpacing) || 0) / size / SPACING_UNIT,
     align: ALIGNMENTS[css.textAnchor] ?? 'left',
   })
+}
+
+function readFontInfo(css: CSSStyleDeclaration): FontInfo {
+  const font = TextLayout.measureText({ ...readTextStyle(css), text: '' })
+  return { ...DEFAULT_FONT_DATA.fontInfo, ...font?.fontInfo } as FontInfo
 }
 
 /** The default font does for what asks for no font of its own. */
@@ -109,6 +115,14 @@ export function parseSVGTextElement<T extends Container>(
     row = []
   }
 
+  /** The letters of a column since the last place that the file gives, and where they begin. */
+  let column: TextDisplay[] = []
+  let top = 0
+  const alignColumn = () => {
+    for (const display of column) display.y -= (pen.y - top) * (ANCHOR_SHARES[column[0].style.align] ?? 0)
+    column = []
+  }
+
   const add = (text: string, css: CSSStyleDeclaration, { x, y, angle, isGiven }: Place, drop: number) => {
     if (isGiven) alignRow()
     const display = container.addChild(new TextDisplay({ text, style: readTextStyle(css), x, y: y + drop, angle }))
@@ -120,26 +134,28 @@ export function parseSVGTextElement<T extends Container>(
     last = text
   }
 
-  const addInColumn = (letter: string, css: CSSStyleDeclaration, index: number) => {
-    if (index >= root.getNumberOfChars()) return
+  const addInColumn = (letter: string, css: CSSStyleDeclaration, { x, y, isGiven }: Place) => {
+    if (isGiven) alignColumn()
     const display = container.addChild(new TextDisplay({ text: letter, style: readTextStyle(css) }))
     paint(display, css)
     const { advWidth, fontScale } = display.metrics
+    const width = advWidth * fontScale
     const size = parseFloat(css.fontSize)
-    const { x, y } = root.getStartPositionOfChar(index)
     // The column's line goes through the middle of the letters, whether they stand or lie.
-    const isLying = root.getRotationOfChar(index) > 0
+    const isLying = liesInColumn(letter, css)
     if (isLying) display.parseJSON({ x: x - size * MIDDLE, y, angle: 90 })
-    else display.parseJSON({ x: x - (advWidth * fontScale) / 2, y: y + size * TOP })
+    else display.parseJSON({ x: x - width / 2, y: y + size * TOP })
+    if (!column.length) top = y
+    pen = { x, y: y + (isLying ? width : size) }
+    column.push(display)
   }
 
   /** Answers the number of characters. */
   const walk = (chain: Chain): number => {
     const [{ element, charIndex }] = chain
     const css = getComputedStyle(element)
-    const drop = measureDrop(element, css)
+    const drop = measureDrop(css)
     const isColumn = css.writingMode !== 'horizontal-tb'
-    const start = chain.reduce((sum, link) => sum + link.charIndex, 0)
     let count = 0
     for (const node of element.childNodes) {
       if (isTSpan(node)) count += walk([{ element: node, charIndex: count }, ...chain])
@@ -152,8 +168,9 @@ export function parseSVGTextElement<T extends Container>(
       if (!text) continue
       const isCutAt = (i: number) => isColumn || (text[i - 1] === ' ' && wordGap(css) !== 0)
       for (const piece of splitText(text, count, chain, isCutAt)) {
-        if (isColumn) addInColumn(piece, css, start + count)
-        else add(piece, css, resolvePosition(pen, count, chain), drop)
+        const place = resolvePosition(pen, count, chain)
+        if (!isColumn) add(piece, css, place, drop)
+        else addInColumn(piece, css, place)
         count += piece.length
       }
     }
@@ -162,8 +179,16 @@ export function parseSVGTextElement<T extends Container>(
 
   walk([{ element: root, charIndex: 0 }])
   alignRow()
+  alignColumn()
   return container
 }
+
+/** Letters of the scripts that are written in columns. */
+const IS_STANDING =
+  /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}\p{Script=Bopomofo}\u3000-\u30ff\uff00-\uff60]/u
+
+const liesInColumn = (letter: string, { textOrientation }: CSSStyleDeclaration): boolean =>
+  textOrientation === 'mixed' ? !IS_STANDING.test(letter) : textOrientation !== 'upright'
 
 const countLetters = (text: string): number => toUnicodeCharArray(text).length
 
@@ -173,19 +198,46 @@ function spreadLetters(display: TextDisplay, gap: number): void {
   display.parseJSON({ style: { letterSpacing: letterSpacing + gap / ptToMM(fontSize) / SPACING_UNIT } as TextStyle })
 }
 
-const BASELINES = ['dominant-baseline', 'alignment-baseline', 'baseline-shift']
-const USUAL_BASELINE = /^(auto|alphabetic|baseline|0px|)$/
+type HeightOf = (font: FontInfo) => number
 
-/** Distance of a text below its place: the file may mean another line than the one on which letters stand. */
-function measureDrop(element: SVGTextContentElement, css: CSSStyleDeclaration): number {
-  const isUsual = BASELINES.every((name) => USUAL_BASELINE.test(css.getPropertyValue(name)))
-  if (isUsual || !element.getNumberOfChars()) return 0
-  const top = element.getExtentOfChar(0).y
-  const given = element.style.cssText
-  for (const name of BASELINES) element.style.setProperty(name, 'initial')
-  const usualTop = element.getExtentOfChar(0).y
-  element.style.cssText = given
-  return top - usualTop
+const readTop: HeightOf = ({ ascent }) => ascent
+const readBottom: HeightOf = ({ descent }) => descent
+
+/** The lines by which a text may be placed, under all their names: how high they lie above that of the letters. */
+const LINES: Record<string, HeightOf> = {
+  middle: ({ xHeight }) => xHeight / 2,
+  central: ({ ascent, descent }) => (ascent + descent) / 2,
+  mathematical: ({ ascent }) => ascent / 2,
+  hanging: ({ ascent }) => ascent * 0.8,
+  'text-before-edge': readTop,
+  'before-edge': readTop,
+  'text-top': readTop,
+  'text-after-edge': readBottom,
+  'after-edge': readBottom,
+  'text-bottom': readBottom,
+  ideographic: readBottom,
+}
+
+/** How far small letters below and above the line are moved down, as a part of their size. */
+const SHIFTS: Record<string, number> = { sub: 1 / 5, super: -1 / 3 }
+
+function readShift(shift: string, size: number): number {
+  if (shift in SHIFTS) return SHIFTS[shift] * size
+  const way = parseFloat(shift) || 0
+  return shift.endsWith('%') ? (-way / 100) * size : -way
+}
+
+/**
+ * Distance of a text below its place: the file may mean another line than the one on which letters stand. Browsers know
+ * it in whole pixels only, and for their own fonts.
+ */
+function measureDrop(css: CSSStyleDeclaration): number {
+  const own = css.getPropertyValue('alignment-baseline')
+  const isUsual = /^(auto|baseline|)$/.test(own)
+  const readHeight = LINES[isUsual ? css.getPropertyValue('dominant-baseline') : own]
+  const size = parseFloat(css.fontSize)
+  const drop = readHeight ? (readHeight(readFontInfo(css)) / BASE_EM) * size : 0
+  return drop + readShift(css.getPropertyValue('baseline-shift'), size)
 }
 
 const PLACES = ['x', 'y', 'dx', 'dy'] as const

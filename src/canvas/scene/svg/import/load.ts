@@ -6,6 +6,7 @@ import { DEFAULT_TEXT_STYLE } from '../../text/style'
 import { preloadSvgFonts } from '../../text/svg-text'
 import { SVG_NAMESPACE } from '../document'
 import { findLeftOut, findLostTextLooks, removeWhitePages } from './left-out'
+import { noteTransforms, TRANSFORM_RULE } from './place'
 import { parseSVG, sanitizeSVG } from './sanitize'
 import { createSVGScene } from './scene'
 import { expandUses, getReference } from './use'
@@ -32,7 +33,9 @@ function mountDrawing(svg: SVGSVGElement): HTMLElement {
   const holder = document.createElement('div')
   const { fontFamily } = DEFAULT_TEXT_STYLE
   holder.style.cssText = `all: unset; color: black; color-scheme: light; font-family: "${fontFamily}"; font-size: 16px`
-  holder.append(svg)
+  const rule = document.createElement('style')
+  rule.textContent = TRANSFORM_RULE
+  holder.append(rule, svg)
   host.attachShadow({ mode: 'open' }).append(holder)
   document.body.append(host)
   return host
@@ -112,6 +115,7 @@ export async function loadSVGAsDisplays({ source, parseColor = true }: SVGImport
     host = mountDrawing(drawing)
     const svg = cropToPage(drawing)
     expandUses(svg)
+    noteTransforms(svg)
     if (removeWhitePages(svg)) leftOut.add('page')
     for (const kind of findLostTextLooks(svg)) leftOut.add(kind)
     const lossFonts = await preloadSvgFonts(svg)

@@ -6,9 +6,7 @@ import {
   matrixOfTransform,
   PathData,
   pointsToPathString,
-  relativeMatrix,
   soundPathText,
-  translation,
   type FillRule,
   type Matrix2D,
 } from '@/geometry'
@@ -25,6 +23,7 @@ import { LayerColorConverter } from '../layer-color'
 import { collectOutlines, RegionCutter, replaceShape, type Clipper } from './clip'
 import { cutDashes, hasArea, isMeantForUs, isPlainMask, readPaint } from './looks'
 import { createPicture } from './picture'
+import { readFrame, readMatrix } from './place'
 import { outlineRows } from './rows'
 
 interface SceneOptions {
@@ -68,18 +67,6 @@ function applyPaint(display: Display, css: CSSStyleDeclaration, { parseColor, ar
   const layerColor = LayerColorConverter.convertToLayerColorHex(color)
   display.parseJSON({ layerColor, layerTag: layerColor, originColor: toHexColor(toColorNumber(color)) })
   return true
-}
-
-/** The matrix of an element as the browser sees it, style sheets included. */
-function readMatrix(element: SVGElement, { transform, transformBox, transformOrigin }: CSSStyleDeclaration): Matrix2D {
-  if (transform === 'none') return createMatrix()
-  const { a, b, c, d, e, f } = new DOMMatrix(transform)
-  const [left = 0, top = 0] = transformOrigin.split(' ').map(parseFloat)
-  // The origin is counted from the element's own corner, or from that of the drawing.
-  const box = transformBox === 'view-box' ? { x: 0, y: 0 } : (element as SVGGraphicsElement).getBBox()
-  const x = box.x + left
-  const y = box.y + top
-  return chainMatrices(chainMatrices(translation(-x, -y), createMatrix(a, b, c, d, e, f)), translation(x, y))
 }
 
 /** An automatic radius is that of the other axis, and no corner is larger than half a side. */
@@ -160,32 +147,52 @@ function isWithinReach(display: Display): boolean {
 export const createSVGScene = (root: SVGElement, options: SceneOptions): Display | undefined =>
   createNode(root, { ...options, root, areas: new WeakSet(), clipPaths: [], regions: new Map() }, options.unit)
 
+/** How much a matrix enlarges; 0 where it leaves nothing that could be seen. */
+function readEnlargement(matrix: Matrix2D): number {
+  const { a, b, c, d } = matrix
+  return isNear(...Object.values(matrix)) ? Math.sqrt(Math.abs(a * d - b * c)) : 0
+}
+
+const applyMatrix = (display: Display, matrix: Matrix2D) =>
+  display.setFromMatrix(chainMatrices(matrixOfTransform(display), matrix))
+
 /** The display of an element with those of all elements within. Around it a unit has `unit` millimetres. */
 function createNode(element: SVGElement, scene: Scene, unit: number): Display | undefined {
   const css = getComputedStyle(element)
   // Layers that are switched off in the drawing are not to be burnt.
   const isHidden = css.display === 'none' || (css.opacity === '0' && !scene.clipPaths.length)
   if (isHidden || !isMeantForUs(element)) return undefined
-  const matrix = readPlace(element, css)
-  if (!isNear(...Object.values(matrix))) return undefined
-  const ownUnit = unit * Math.sqrt(Math.abs(matrix.a * matrix.d - matrix.b * matrix.c))
+  // The outermost element's own place is that of the drawing in a page.
+  const isOutermost = !element.ownerSVGElement
+  const matrix = isOutermost ? createMatrix() : readMatrix(element, css)
+  const ownUnit = unit * readEnlargement(matrix)
   if (!ownUnit) return undefined
-  const whole = createElementDisplay(element, css, scene, ownUnit)
-  const display = whole && clipNode(whole, element, css, scene, ownUnit)
-  if (!display) return undefined
-  display.setFromMatrix(chainMatrices(matrixOfTransform(display), matrix))
-  return clipToFrame(display, element, css, scene, unit)
+  const isInner = element.localName === 'svg' && !isOutermost
+  const display = isInner
+    ? createInnerDrawing(element as SVGSVGElement, css, scene, ownUnit)
+    : createContent(element, css, scene, ownUnit)
+  if (display) applyMatrix(display, matrix)
+  return display
 }
 
-function readPlace(element: SVGElement, css: CSSStyleDeclaration): Matrix2D {
-  // The outermost element's own place is that of the drawing in a page.
-  if (!element.ownerSVGElement) return createMatrix()
-  if (element.localName !== 'svg') return readMatrix(element, css)
-  const [around, within] = [element.parentElement, element].map((node) => {
-    const { a, b, c, d, e, f } = (node as Element as SVGGraphicsElement).getScreenCTM()!
-    return createMatrix(a, b, c, d, e, f)
-  })
-  return relativeMatrix(within, around)
+/** A drawing within the drawing, which ends at its frame. */
+function createInnerDrawing(svg: SVGSVGElement, css: CSSStyleDeclaration, scene: Scene, unit: number) {
+  const { frame, matrix } = readFrame(svg)
+  const ownUnit = unit * readEnlargement(matrix)
+  const display = ownUnit ? createContent(svg, css, scene, ownUnit) : undefined
+  if (!display) return undefined
+  applyMatrix(display, matrix)
+  const { clipper, areas } = scene
+  if (!clipper || css.overflow === 'visible') return display
+  const edge = new PathData().rect(frame.x * unit, frame.y * unit, frame.width * unit, frame.height * unit)
+  const region = clipper.createRegion([{ contours: edge.getContours().map(combinePoints) }])
+  return new RegionCutter(clipper, areas).cut(display, region, scalingBy(unit))
+}
+
+/** What an element shows, in its own units. */
+function createContent(element: SVGElement, css: CSSStyleDeclaration, scene: Scene, unit: number) {
+  const whole = createElementDisplay(element, css, scene, unit)
+  return whole && clipNode(whole, element, css, scene, unit)
 }
 
 function createElementDisplay(
@@ -287,17 +294,6 @@ function clipNode(display: Display, element: SVGElement, css: CSSStyleDeclaratio
     if (region && rest) rest = new RegionCutter(clipper, areas).cut(rest, region, scalingBy(unit))
   }
   return rest
-}
-
-/** A drawing within the drawing ends at its frame. */
-function clipToFrame(display: Display, element: SVGElement, css: CSSStyleDeclaration, scene: Scene, unit: number) {
-  const { clipper, areas, root } = scene
-  if (!clipper || element === root || element.localName !== 'svg' || css.overflow === 'visible') return display
-  const svg = element as SVGSVGElement
-  const [x, y, width, height] = [svg.x, svg.y, svg.width, svg.height].map(({ baseVal }) => baseVal.value * unit)
-  const frame = new PathData().rect(x, y, width, height)
-  const region = clipper.createRegion([{ contours: frame.getContours().map(combinePoints) }])
-  return new RegionCutter(clipper, areas).cut(display, region, scalingBy(unit))
 }
 
 /**
