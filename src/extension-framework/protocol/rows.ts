@@ -1,6 +1,6 @@
 import { toFixedNumber } from '@/common/numbers'
 import type { FirmwareCalls } from '../firmware/rules'
-import type { Answer, Call, Calls, CallTable } from '../machine/link'
+import type { Answer, Call, Calls, CallTable, Request } from '../machine/link'
 import { reportOf } from './reports'
 
 type Fields = Record<string, Answer>
@@ -104,15 +104,15 @@ export const SYSTEM_CALLS = {
 } satisfies CallTable
 
 /** Reads settings. Firmware that lacks one of them refuses all, and is asked for each by itself. */
-export async function readSettings(
-  { getConfigs }: Pick<Calls<typeof SYSTEM_CALLS>, 'getConfigs'>,
+export async function readSettings<Settings extends object>(
+  { getConfigs }: { getConfigs(request: Request): Promise<Settings> },
   names: readonly string[],
-): Promise<Fields> {
+): Promise<Partial<Settings>> {
   const read = (kv: readonly string[]) => getConfigs({ data: { kv } })
   try {
     return await read(names)
   } catch {
-    return mergeAnswers(await Promise.all(names.map((name) => read([name]).catch(() => ({})))))
+    return mergeAnswers(await Promise.all(names.map((name) => read([name]).catch(() => ({}))))) as Partial<Settings>
   }
 }
 

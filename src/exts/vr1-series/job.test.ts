@@ -236,6 +236,15 @@ test('the line by which the extender is lined up ends with the page that wanted 
   expect(device.activity).toBe(null)
 })
 
+test('a machine that lacks a setting is connected, and tells the others', async () => {
+  const { device } = await connect()
+  device.storeJob(() => ({ read: () => null }), 'a job')
+  delete device.settings.beepEnable
+  const { machine } = app.create(model)
+  await app.attach(machine, await app.lineTo(device.address))
+  expect(machine.info).toMatchObject({ status: 'BEFORE_START', taskId: 'a job' })
+})
+
 test('a machine that was without power has no known height until it tells one', async () => {
   const { machine, device } = await connect()
   await expect.poll(() => machine.info).toMatchObject({ isHomed: true, z: FOCUS })

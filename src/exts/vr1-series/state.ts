@@ -1,3 +1,4 @@
+import { readSettings, unlessSilent } from '@lathmere/framework'
 import { askDelays } from '../vr/light'
 import { stateOf } from '../vr/words'
 import { SETTINGS } from './http-api'
@@ -9,8 +10,8 @@ export async function readState(session: Vr1Session): Promise<void> {
   const before = session.reportedStates
   const [status, settings, parts, delays] = await Promise.all([
     calls.status(),
-    calls.getConfigs({ data: { kv: [...SETTINGS, ...(rules.ownSettings ?? [])] } }),
-    calls.parts(),
+    unlessSilent(machine, readSettings(calls, [...SETTINGS, ...(rules.ownSettings ?? [])])),
+    unlessSilent(machine, calls.parts()),
     askDelays(machine, calls),
   ])
   const isNews = before === session.reportedStates

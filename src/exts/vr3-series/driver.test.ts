@@ -26,6 +26,14 @@ test('a new machine is told its home network', async () => {
   expect(device.machine.wifi).toEqual({ name: 'Home', password: 'secret words' })
 })
 
+test('a machine that lacks a setting is connected, and tells the others', async () => {
+  device.machine.storeJob(() => ({ read: () => null }), 'a job')
+  delete device.machine.settings.enablePreheat
+  const { machine } = app.create(model)
+  await app.attach(machine, await app.lineTo(device.machine.address))
+  expect(machine.info).toMatchObject({ status: 'BEFORE_START', taskId: 'a job' })
+})
+
 test('a machine that is met asleep says so, and which firmware could be newer', async () => {
   device.machine.fallAsleep()
   const { machine } = app.create(model)

@@ -12,7 +12,7 @@ import { beltRate } from './conveyor'
 import type { Vr3Info } from './info'
 
 /** The settings that the machine keeps for its user. */
-const SETTINGS = [
+export const SETTINGS = [
   'workingMode',
   'gapCheck',
   'beepEnable',
@@ -38,7 +38,7 @@ const SETTINGS = [
 ]
 
 /** Reads the settings that the machine keeps; those of the belt have a form of their own. */
-function readSettings(reply: unknown): Partial<Vr3Info> {
+function settingsOf(reply: unknown): Partial<Vr3Info> {
   const { ConveyorURate, ConveyorAngleCompensate, ...settings } = fieldsOf(reply)
   return {
     ...settings,
@@ -72,7 +72,7 @@ export const HTTP = {
     },
   },
   changeMachine: { url: '/device/machineInfo', method: 'put' },
-  getConfigs: { url: '/device/configs', data: { ...USER, kv: SETTINGS }, read: readSettings },
+  getConfigs: { url: '/device/configs', data: USER, read: settingsOf },
   setConfigs: { url: '/device/configs', method: 'put', data: USER },
   parts: {
     list: [

@@ -1,7 +1,8 @@
 import { PROCESSING_EVENT } from '@lathmere/common'
-import type { Report, Status } from '@lathmere/framework'
+import { readSettings, unlessSilent, type Report, type Status } from '@lathmere/framework'
 import { askDelays } from '../vr/light'
 import { nextState, stateOf } from '../vr/words'
+import { SETTINGS } from './http-api'
 import type { Vr3Session } from './session'
 
 const { IDLE, SLEEP, AUTOFOCUS, MEASURE, PAUSE_PROCESS } = PROCESSING_EVENT
@@ -36,13 +37,13 @@ export async function readState(session: Vr3Session): Promise<void> {
   const before = session.reportedStates
   const [status, settings, parts, delays, isCut] = await Promise.all([
     calls.status(),
-    calls.getConfigs(),
-    calls.parts(),
+    unlessSilent(machine, readSettings(calls, SETTINGS)),
+    unlessSilent(machine, calls.parts()),
     askDelays(machine, calls),
     calls.hasLostJob().catch(() => false),
   ])
   // The machine does not go on before both light sources meet.
-  const hasLostJob = isCut && settings.secondOffsetFlag !== false
+  const hasLostJob = isCut && settings?.secondOffsetFlag !== false
   const state = hasLostJob ? PAUSE_PROCESS : (OWN_STATES[status.mode] ?? stateOf(status))
   const packages = [{ contentId: machine.model.firmwareContentId!, contentVersion: machine.info.version }]
   const known = { ...settings, ...parts, delays, hasLostJob, openSensors: undefined, packages }
