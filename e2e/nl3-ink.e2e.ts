@@ -41,6 +41,15 @@ test(
     expect(isPrinted(716, 516)).toBe(true)
     expect(isPrinted(594, 394)).toBe(false)
     expect(isPrinted(722, 522)).toBe(false)
+
+    // The head dries unless it is back in its cap after it has looked for the next sheet.
+    const isCapped = () => machine('values').toMatchObject({ 'Ink head': 'in its cap' })
+    await isCapped()
+    await press({ action: 'measuring', value: 'tooLow' })
+    await tap('Process again')
+    await tap('Start')
+    await told('The material is too far from the head. Raise it and measure again.')
+    await isCapped()
     await machine('complaints').toEqual([])
     expect(road.app.errors).toEqual([])
   },

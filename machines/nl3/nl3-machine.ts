@@ -163,7 +163,7 @@ export class Nl3Machine extends ReportingMachine {
   }
 
   /** Whether an ink head rests in its cap. */
-  private get isCapped(): boolean {
+  get isCapped(): boolean {
     const { x, y, z } = this.axes
     return this.carriage.active === 'printer' && x === INK_CAP.x && y === INK_CAP.y && z > 0
   }

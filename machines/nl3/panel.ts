@@ -35,6 +35,7 @@ export function nl3Panel(machine: Nl3Machine, troubles: Controls): MachinePanel 
   return {
     values: () => ({
       ...(serial() && { 'Active head': serial() }),
+      ...(machine.isCapped && { 'Ink head': 'in its cap' }),
       ...(machine.attachment !== 'none' && { Cylinder: `${DIAMETER} mm across` }),
       ...(machine.isMarking && { Button: 'marks where the head is' }),
       ...(machine.hasLostHome && { 'Reference position': 'lost' }),
