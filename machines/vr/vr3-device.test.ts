@@ -117,6 +117,7 @@ describe('jobs', () => {
   it.each([
     ['describe another light', `G22\n${square(10)}`, /described as blue, but burns with red/],
     ['leave the head lower', `G21\n${lower(-0.5)}${square(10)}`, /leaves the head -0.5 mm/],
+    ['drive it into the bed', `G21\n${lower(-40)}${square(10)}${lower(40)}`, /drives the head 29 mm below the bed/],
     ['move the height without its switch', `G0Z-1F600\n${square(10)}`, /not switched on/],
   ])('are complained about when they %s', async (_, program, complaint) => {
     await start()

@@ -4,7 +4,7 @@ import { beltMultiple } from './conveyor'
 import { firmwareCalls } from './firmware'
 import { traceFrame, tracedJob } from './framing'
 import { greet } from './greeting'
-import { endLeftSearch, moveHead, pointAt, startSearch, untilHome } from './head-moves'
+import { endCalibration, endLeftSearch, moveHead, pointAt, startSearch, untilHome } from './head-moves'
 import { ERRANDS, type Vr3, type Vr3Driver } from './info'
 import { setFillLight } from './lights'
 import { photographBed, photographSpot } from './photos'
@@ -44,8 +44,8 @@ export function connect(machine: Vr3, link: Link): Vr3Driver {
     secondsUsed: () => calls.secondsUsed(),
     errandEnds: {
       [ERRANDS.FOCUS]: () => endLeftSearch(session),
-      /** The offsets from before it. */
-      [ERRANDS.CALIBRATION]: (kv) => calls.setConfigs({ data: { kv } }),
+      /** The note holds the offsets from before it. */
+      [ERRANDS.CALIBRATION]: (settings) => endCalibration(session, settings as object | undefined),
     },
 
     switchMode: (mode) => switchMode(session, mode),
@@ -56,6 +56,7 @@ export function connect(machine: Vr3, link: Link): Vr3Driver {
     unlessStopped: (task) => head.unlessStopped(task),
     untilHome: () => untilHome(session),
     pointAt: (place) => pointAt(session, place),
+    endCalibration: (settings) => endCalibration(session, settings),
     photo: (request) => photographBed(session, request),
     spotPhoto: () => photographSpot(session),
     photoGrid: (name) => calls.photoGrid({ params: { filename: `${name}.json` } }),

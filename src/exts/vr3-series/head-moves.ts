@@ -1,6 +1,7 @@
-import { sleep } from '@lathmere/common'
+import { PROCESSING_EVENT, sleep } from '@lathmere/common'
 import { fieldsOf, type Report } from '@lathmere/framework'
 import { watch } from 'vue'
+import { hasJob } from '../vr/words'
 import { endHostSearch } from './focus'
 import type { HeadMove } from './info'
 import { prepareForSpot } from './lights'
@@ -58,4 +59,12 @@ export async function pointAt({ machine, calls }: Vr3Session, { x, y }: Readonly
     await calls.command({ data: { cmd } })
     await sleep(SETTLING)
   }
+}
+
+/** Ends a calibration of the light sources: the beam points no more, and these settings hold again. */
+export async function endCalibration({ machine, calls }: Vr3Session, settings?: object): Promise<void> {
+  const { status } = machine.info
+  if (settings) await calls.setConfigs({ data: { kv: settings } })
+  // A job that burns has taken the beam over, and must keep it.
+  if (status === PROCESSING_EVENT.BEFORE_START || !hasJob(status)) await calls.command({ data: { cmd: 'M3S0' } })
 }

@@ -81,6 +81,8 @@ export interface Vr3Driver extends VrDriver {
   setFillLight(percent: number): Promise<unknown>
   /** Shows a place on the bed, in millimetres. */
   pointAt(place: Readonly<Record<'x' | 'y', number>>): Promise<unknown>
+  /** Ends a calibration of the light sources: the beam points no more, and these settings hold again. */
+  endCalibration(settings?: object): Promise<unknown>
   /** Takes a program that is no job's, and waits for its button. */
   takeProgram(program: string): Promise<unknown>
 }

@@ -105,10 +105,13 @@ test.each(['VR3', 'QX403'] as const)('the light sources of a %s meet once they a
   }
   expect(device.complaints).toEqual([])
 
+  await applyOffsets(machine, offsets)
+  expect(device.lightPower).toBe(20)
   device.settings.secondOffsetFlag = false
   expect(await finishCalibration(machine, offsets)).toBe(true)
   expect(device.settings.secondOffsetFlag).toBe(true)
   expect(machine.info.secondOffsetFlag).toBe(true)
+  expect(device.lightPower).toBe(0)
   expect(told).toEqual(['device.qx402.red_blue_text.calibration_finish'])
 })
 
@@ -117,8 +120,10 @@ test('a calibration that is not finished leaves the light sources as they were',
   const before = { ...device.settings }
   expect(await prepareForPattern(machine)).toBe(true)
   expect(device.settings.laserOffsetRed).toBe('M531X0Y0R')
+  expect(device.lightPower).toBe(20)
   await giveUpCalibration(machine)
   expect(device.settings).toEqual(before)
+  expect(device.lightPower).toBe(0)
 
   await prepareForPattern(machine)
   await sendPattern(machine)
@@ -127,6 +132,7 @@ test('a calibration that is not finished leaves the light sources as they were',
   await app.attach(app.create(model).machine, await app.lineTo(device.address))
   expect(device.settings).toEqual(before)
   expect(device.state).toBe('idle')
+  expect(device.lightPower).toBe(0)
 })
 
 test('heights that the head passes on its way to the paper are no failure', async () => {

@@ -50,12 +50,13 @@ const setUp = (machine: Vr3, height: typeof OVER_BED, offsets?: Offsets): Promis
     FAILED,
   )
 
-/** The offsets that hold outside of a calibration. */
-const offsetsOf = ({ info: { laserOffsetRed, laserOffsetBlue } }: Vr3) => ({ laserOffsetRed, laserOffsetBlue })
+/** The offsets that held before this calibration; nothing when it is the first one. */
+const offsetsBefore = ({ info: { secondOffsetFlag, laserOffsetRed, laserOffsetBlue } }: Vr3) =>
+  secondOffsetFlag === false ? undefined : { laserOffsetRed, laserOffsetBlue }
 
 /** Gets ready to burn the pattern as the light sources were built in. */
 export function prepareForPattern(machine: Vr3): Promise<boolean> {
-  if (machine.info.secondOffsetFlag !== false) noteErrand(machine, ERRANDS.CALIBRATION, offsetsOf(machine))
+  noteErrand(machine, ERRANDS.CALIBRATION, offsetsBefore(machine))
   return setUp(machine, OVER_PAPER)
 }
 
@@ -103,23 +104,20 @@ export async function finishCalibration(machine: Vr3, offsets: Offsets): Promise
   const failure = 'device.setting.cut_press_fail'
   const isDone = await writeConfig(machine, { secondOffsetFlag: true }, { checks: [connected], failure })
   if (!isDone) return false
-  forgetErrand(machine, ERRANDS.CALIBRATION)
   machine.update(written(offsets))
+  noteErrand(machine, ERRANDS.CALIBRATION)
+  await endCalibration(machine)
   machine.host.showToast(text('calibration_finish'))
   return true
 }
 
-/**
- * Jobs would be burnt beside their design: the machine gets back what it had before. One that is lost gets it later.
- */
+/** A machine that is lost, or does not listen, ends the calibration with its next connection. */
+async function endCalibration(machine: Vr3, offsets?: object): Promise<void> {
+  const end = () => machine.driver!.endCalibration(offsets)
+  if (await changeSetting(machine, 'calibration', end, [], FAILED)) forgetErrand(machine, ERRANDS.CALIBRATION)
+}
+
+/** Jobs would be burnt beside their design: the machine gets back what it had before. */
 export async function giveUpCalibration(machine: Vr3): Promise<void> {
-  if (!machine.driver || machine.info.secondOffsetFlag === false) return
-  const isDone = await changeSetting(
-    machine,
-    'laserOffset',
-    () => machine.driver!.configure(offsetsOf(machine), 'laserOffset'),
-    [],
-    FAILED,
-  )
-  if (isDone) forgetErrand(machine, ERRANDS.CALIBRATION)
+  if (machine.driver) await endCalibration(machine, offsetsBefore(machine))
 }

@@ -23,11 +23,14 @@ export function useCalibration(machine: Vr3, last: number, close: () => void) {
   const isBusy = ref(false)
   const photo = shallowRef<Blob>()
   const offsets = ref(NO_OFFSETS)
-  const { isBurnt, forgetPattern, ...pattern } = usePattern(machine)
+  const { isBurnt, forgetPattern, takePatternBack, ...pattern } = usePattern(machine)
   const count = (elementId: string) => host.track('buttonClick', { elementId })
 
   let isFinished = false
-  onScopeDispose(() => isFinished || void giveUpCalibration(machine))
+  onScopeDispose(async () => {
+    await takePatternBack()
+    if (!isFinished) await giveUpCalibration(machine)
+  })
 
   async function takePhoto(): Promise<boolean> {
     const taken = await photographPattern(machine)

@@ -1,6 +1,6 @@
 import { isJobState, PROCESSING_EVENT } from '@lathmere/common'
 import { changeSetting } from '@lathmere/framework'
-import { onScopeDispose, ref, watch, type Ref } from 'vue'
+import { ref, watch, type Ref } from 'vue'
 import type { Vr3 } from '../../info'
 import { sendPattern } from '../../offset-calibration'
 
@@ -33,8 +33,6 @@ export function usePattern(machine: Vr3) {
     { flush: 'sync' },
   )
   const stop = () => changeSetting(machine, 'stop', async () => machine.driver?.stop(), [])
-  // A machine that waits for its button would take no other job.
-  onScopeDispose(() => hasPattern.value && void stop())
 
   const togglePattern = () =>
     whileTrue(isSending, async () => {
@@ -45,5 +43,9 @@ export function usePattern(machine: Vr3) {
     hasPattern.value = false
     isBurnt.value = false
   }
-  return { hasPattern, isSending, isBurnt, togglePattern, forgetPattern }
+  /** A machine that waits for its button would take no other job. */
+  async function takePatternBack(): Promise<void> {
+    if (hasPattern.value) await stop()
+  }
+  return { hasPattern, isSending, isBurnt, togglePattern, forgetPattern, takePatternBack }
 }
