@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { drawShapes } from './editor'
 import { machineRoad } from './machine-road'
 import { compareBed, drawForTwoLights, FILL, missOnPhoto, outlineOf, WHOLE } from './two-lights'
 
@@ -20,6 +21,13 @@ test(
     await page.evaluate(() => dCanvasManager.pages.canvas?.selection.setIds(['fill']))
     await machine('outline').toEqual([outlineOf(FILL)])
     await shot('framing')
+    await drawShapes(page, { id: 'more', x: 115, y: 20, width: 10, height: 10 })
+    await tap('Undo')
+    await machine('outline').toEqual([outlineOf(WHOLE)])
+    await tap('Redo')
+    await machine('outline').toEqual([outlineOf([15, 20, 110, 48])])
+    await tap('Undo')
+    await machine('outline').toEqual([outlineOf(WHOLE)])
     await tapSheet('Process')
     await road.sendJob()
     await press({ action: 'speed', factor: 1e6 })

@@ -234,6 +234,8 @@ export interface Reactions<M> {
   pageChanged?(machine: M, page: Page, before?: Page): unknown
   /** Other elements are selected, which some machines show on the material. */
   selected?(machine: M, ids: readonly string[]): unknown
+  /** The open page, of which nothing is selected, has lost elements, was brought to another step, or is another one. */
+  redrawn?(machine: M): unknown
 }
 
 /** Actions that have checks in every model: burning, framing and exporting, sending, going on, changing a setting. */

@@ -1,5 +1,15 @@
 import { WalkBorder } from '@lathmere/common'
-import { followFrame, makeFrame, prepareJob, type FrameSettings, type Job, type Machine } from '@lathmere/framework'
+import {
+  followFrame,
+  makeFrame,
+  prepareJob,
+  stopFraming,
+  type Design,
+  type FrameSettings,
+  type Job,
+  type Machine,
+  type Reactions,
+} from '@lathmere/framework'
 import type { Vr } from './info'
 
 const idsOf = ({ elements }: Job) => elements.flatMap(({ items }) => items.map(({ id }) => id))
@@ -10,19 +20,52 @@ export async function traceOutline(machine: Machine, job: Job, settings: FrameSe
   return makeFrame(machine, job, { ...settings, ...(path && { path }) }, signal)
 }
 
+const isBurntIn =
+  ({ displays }: Design) =>
+  ({ id }: { readonly id: string }) =>
+    !displays.get(id)?.processIgnore
+
 /** A machine that frames shows these elements from now on. */
-export async function traceElements(machine: Vr<any, any>, ids: readonly string[]): Promise<void> {
+async function traceElements(machine: Vr<any, any>, ids: readonly string[]): Promise<void> {
   const { host } = machine
   if (!ids.length) return
   await followFrame(machine, async (signal) => {
     const design = await host.page('frame', ids)
-    const isBurnt = (id: string) => !design.displays.get(id)?.processIgnore
-    if (!ids.some(isBurnt)) return undefined
+    const isBurnt = isBurntIn(design)
+    if (!ids.some((id) => isBurnt({ id }))) return undefined
     // Elements beside the work area are not handed out at all.
-    if (design.items.some(({ id }) => isBurnt(id))) return prepareJob(machine, design, 'frame', signal)
+    if (design.items.some(isBurnt)) return prepareJob(machine, design, 'frame', signal)
     host.showToast('device.process.element_out_zoom')
     return undefined
   })
+}
+
+/** A machine that frames shows all of the page from now on; one with nothing to show ends its frame. */
+async function tracePage(machine: Vr<any, any>): Promise<void> {
+  const { host, driver } = machine
+  const { mode } = host.editor.page
+  // The frame of another mode is ended anyway.
+  if (driver?.traced && driver.traced.mode !== mode) return
+  await followFrame(machine, async (signal) => {
+    const design = await host.page('frame', host.editor.elementIds)
+    try {
+      if (design.items.some(isBurntIn(design))) return await prepareJob(machine, design, 'frame', signal)
+    } catch (error) {
+      signal.throwIfAborted()
+      host.log.info('the page is not framed', error)
+    }
+    await stopFraming(machine)
+    return undefined
+  })
+}
+
+/** Reactions of a machine whose frame follows the design, but in modes in which it is traced only once. */
+export const frameReactions = (isTracedOnce: (mode: string) => boolean): Reactions<Vr<any, any>> => {
+  const follows = ({ host }: Vr<any, any>) => !isTracedOnce(host.editor.page.mode)
+  return {
+    selected: (machine, ids) => (follows(machine) ? traceElements(machine, ids) : undefined),
+    redrawn: (machine) => (follows(machine) ? tracePage(machine) : undefined),
+  }
 }
 
 /** The user has chosen another way, power or speed of framing: a machine that frames takes them over. */

@@ -1,6 +1,6 @@
 import { PROCESSING_MODE } from '@lathmere/common'
 import { isFraming, isWorking, stopFraming, type Page, type Reactions } from '@lathmere/framework'
-import { traceElements } from '../vr/framing'
+import { frameReactions } from '../vr/framing'
 import { firstFrame, framingWays, isTracedOnce, PLATFORM_SPEED } from './config'
 import { offerExtenderWizard } from './extender/offer'
 import { followHead } from './focus'
@@ -20,13 +20,10 @@ function pageChanged(machine: Vr1, { mode }: Page, before?: Page): void {
   machine.host.showToast('device.vr1.walk_border_follow_stop')
 }
 
-const selected = (machine: Vr1, ids: readonly string[]): unknown =>
-  isTracedOnce(machine.host.editor.page.mode) ? undefined : traceElements(machine, ids)
-
 /** Asks for the head's place. It may be a while until that is known, and nobody has to wait for it. */
 async function connected(machine: Vr1): Promise<void> {
   await machine.driver?.readHeight()
   followHead(machine)
 }
 
-export const REACTIONS: Reactions<Vr1> = { connected, pageChanged, selected }
+export const REACTIONS: Reactions<Vr1> = { connected, pageChanged, ...frameReactions(isTracedOnce) }

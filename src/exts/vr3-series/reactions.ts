@@ -1,5 +1,5 @@
 import { followBed, isFraming, renewBedPhoto, stopFraming, type Page, type Reactions } from '@lathmere/framework'
-import { traceElements } from '../vr/framing'
+import { frameReactions } from '../vr/framing'
 import { firstFrame, framingWays, usesAttachment } from './config'
 import { followHead } from './head'
 import type { Vr3 } from './info'
@@ -25,6 +25,6 @@ export const REACTIONS: Reactions<Vr3> = {
     return machine.driver?.greet()
   },
   pageChanged,
-  /** A frame follows the selection, but not around material that turns or is fed: that is traced once only. */
-  selected: (machine, ids) => (usesAttachment(machine.host.editor.page.mode) ? undefined : traceElements(machine, ids)),
+  // Around material that turns or is fed a frame is traced only once.
+  ...frameReactions(usesAttachment),
 }

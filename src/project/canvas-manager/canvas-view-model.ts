@@ -133,6 +133,7 @@ export class DCanvasViewModel extends BaseViewModel<State> {
     if (!canvas) return
     if (this.canvas !== canvas) this.listen(canvas)
     this.canvas = canvas
+    if (this._uiState.currentId) this.noteRedrawing()
     const { viewport } = canvas
     this.updateState({
       ...createState(),
@@ -164,10 +165,14 @@ export class DCanvasViewModel extends BaseViewModel<State> {
     on(CANVAS_EVENT.SELECT_OBJECT, (data) => this.onSelect(data))
     on(CANVAS_EVENT.SELECT_OBJECT_TRANSFORMED, (data, change) => this.onSelect(data, change))
     on(CANVAS_EVENT.NEW_DISPLAYS_ADDED, (displays) => this.onAdded(displays))
-    on(CANVAS_EVENT.DISPLAYS_REMOVED, () => this.refreshLayers())
+    on(CANVAS_EVENT.DISPLAYS_REMOVED, () => {
+      this.refreshLayers()
+      this.noteRedrawing()
+    })
     on(CANVAS_EVENT.HISTORY_CHANGE, () => {
       services.processingValues.followLetters()
       this.refreshLayers()
+      this.noteRedrawing()
     })
     on(CANVAS_EVENT.STEP_RECORDED, () => dCanvasManager.covers.renewSoon())
   }
@@ -232,7 +237,7 @@ export class DCanvasViewModel extends BaseViewModel<State> {
     if (top) this.chooseLayer(top)
     if (change && typeof change === 'object' && ('layerTag' in change || 'layerAttributes' in change))
       this.refreshLayers()
-    this.tellMachine(info)
+    this.tellMachine()
   }
 
   private topLayer(displays: DisplayJSON[]): string | undefined {
@@ -244,11 +249,23 @@ export class DCanvasViewModel extends BaseViewModel<State> {
     )?.layerColor
   }
 
-  /** Tells the machine what is selected: some show it on the material. */
-  private readonly tellMachine = debounce((info: SelectionInfo) => {
+  /** Whether the page was drawn anew since the machine was told of it last. */
+  private isRedrawn = false
+
+  private noteRedrawing(): void {
+    this.isRedrawn = true
+    this.tellMachine()
+  }
+
+  /** Tells the machine what is selected, or that the page is another one: some show it on the material. */
+  private readonly tellMachine = debounce(() => {
     const { opMode, subMode } = this._uiState
     const { machine } = services.deviceManager
-    if (opMode === EDIT_MODE.SELECT && !subMode && machine?.driver)
-      machine.model.on?.selected?.(machine, idsOf(info.selectedJSON ?? []))
+    const { ids } = dCanvasManager.selection
+    const isRedrawn = this.isRedrawn && !ids.length
+    this.isRedrawn = false
+    if (opMode !== EDIT_MODE.SELECT || subMode || !machine?.driver) return
+    if (isRedrawn) machine.model.on?.redrawn?.(machine)
+    else machine.model.on?.selected?.(machine, ids)
   }, BURST)
 }
