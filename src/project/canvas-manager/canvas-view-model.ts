@@ -76,8 +76,6 @@ const createState = () => ({
   menuPosition: undefined as Point | undefined,
 })
 
-const idsOf = (displays: readonly { id: string }[]) => displays.map(({ id }) => id)
-
 type State = ReturnType<typeof createState>
 
 /** State of the canvas for the editor, and the editor's requests to it. */
