@@ -219,6 +219,8 @@ export class CanvasManager {
     const { canvas } = this.pages
     if (!canvas) return
     canvas.modes.finishCurMode()
+    // A tool leaves its element selected, and pads would show the selection in the place of the page's settings.
+    canvas.selection.clear()
     translateAll(canvas, way)
     this.histories.followMove(canvas.history, way)
   }
