@@ -29,7 +29,6 @@ export class JobState {
     sent: 0,
     /** Whether the machine has it. */
     isThere: false,
-    isRepeated: false,
     /** Whether the preview shows only what is sent next. */
     isOnlyNext: false,
     /** Index of the run that the user has picked. */
@@ -112,6 +111,11 @@ export class JobState {
   get counter(): string {
     const count = this.job?.runs.length ?? 0
     return count > 1 ? `${this.next + 1}/${count}` : ''
+  }
+
+  /** The job, if it was sent before: it stays where it lay. */
+  get repeated(): Job | undefined {
+    return this.job?.around && this.job
   }
 
   get canRepeat(): boolean {

@@ -11,7 +11,6 @@ export function repeatJob(page: JobState): void {
   if (job) page.job = { ...job, done: isAllDone ? undefined : done }
   forgetJob(machine)
   state.isThere = false
-  state.isRepeated = true
   state.sent = 0
 }
 

@@ -67,7 +67,6 @@ async function checkAndSend(
   followJob(machine, kept)
   page.job = kept
   state.isThere = true
-  state.isRepeated = false
   state.chosen = undefined
 }
 
