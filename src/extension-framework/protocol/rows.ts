@@ -17,6 +17,15 @@ export const knownFields = (fields: Fields): Fields =>
 export const mergeAnswers = (answers: readonly unknown[]): Fields =>
   Object.assign({}, ...answers.map((answer) => knownFields(fieldsOf(answer))))
 
+/** A question to a machine, and what its answer tells; left out where nobody reads that. */
+export type Inquiry<Asked, Told, Facts> = readonly [ask: Asked, read?: (answer: Told) => Facts]
+
+/** Has each answer read by the reader of its own question, and joins what they tell. */
+export const readEach = <Told, Facts extends object>(
+  questions: readonly Inquiry<unknown, Told, Facts>[],
+  answers: readonly Told[],
+): Facts => Object.assign({}, ...questions.map(([, read], index) => read?.(answers[index])))
+
 export const versionOf = ({ package_version, master_h3_laserservice }: Fields): string =>
   package_version || master_h3_laserservice || ''
 

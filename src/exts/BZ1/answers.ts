@@ -1,31 +1,9 @@
 import { ACCESSORY_FIRMWARE_ID } from '@lathmere/common'
-import { knownFields, numberAfter, type FirmwareVersion } from '@lathmere/framework'
+import { knownFields, numberAfter, readEach, type FirmwareVersion, type Inquiry } from '@lathmere/framework'
 import JSON5 from 'json5'
 import { flowPercent } from './air'
 import type { Point, PointerWay } from './head'
 import type { Bz1Info, Place } from './info'
-
-/** All that a machine is asked when it is connected. What follows reads the answers by this order. */
-export const ABOUT = [
-  'M2003',
-  'M2002',
-  'M318',
-  'M340',
-  'M15',
-  'M366',
-  'M1109',
-  'M345',
-  'M99',
-  'M1099',
-  'M1113',
-  'M25',
-  'M21',
-  'M7',
-  'M810',
-  'M2008',
-  'M9009',
-  'M9077',
-]
 
 /** Packages of its boards: motion, laser driver, Wi-Fi. */
 export const BOARD_PACKAGES = ['lmr-tk5-0x20', 'lmr-tk5-0x21', 'lmr-tk5-0x22'] as const
@@ -117,19 +95,15 @@ export function readWired([, box, pump, newPump]: readonly string[]) {
   return { fireExtinguishingBox: !!box, airPump: !!pump, airPumpV2: !!newPump }
 }
 
-/** Reads what a machine tells of itself. A question without an answer leaves what was known. */
-export function readInfo(answers: readonly string[]): Partial<Bz1Info> {
-  const [description, ip, moveStop, flames, air, rest, cross, , , delay, probe, base, beeper, fan, task, use, flow] =
-    answers
-  const record = readRecord(description)
+const isOn = (value: number | undefined, on = 1) => (value === undefined ? undefined : value === on)
+
+function readDescription(answer: string): Partial<Bz1Info> {
+  const record = readRecord(answer)
   const field = (name: string, letter: string) => numberAfter(letter, String(record[name] ?? ''))
-  const flag = (value: number | undefined, wanted = 1) => (value === undefined ? undefined : value === wanted)
   const packages = boardVersions(record)
-  const fanIsOn = numberAfter('N', fan)
-  const known: Partial<Bz1Info> = knownFields({
-    ip: textIn(ip),
+  return {
     name: textIn(record.M100),
-    snCode: record.M310,
+    snCode: record.M310 as string | undefined,
     power: field('M116', 'Y'),
     version: packages[0].contentVersion,
     packages: record.M99 ? packages : undefined,
@@ -137,29 +111,54 @@ export function readInfo(answers: readonly string[]): Partial<Bz1Info> {
     gMode: field('M97', 'S'),
     fillLight: field('M13', 'A'),
     place: record.M27 ? pointIn(String(record.M27)) : undefined,
-    sdCard: flag(field('M321', 'S'), 0),
-    usbKey: flag(field('M345', 'S')),
+    sdCard: isOn(field('M321', 'S'), 0),
+    usbKey: isOn(field('M345', 'S')),
     hasRiseUp: field('M54', 'T'),
     ...(Array.isArray(record.M1098) && readWired(record.M1098)),
-    moveStop: flag(numberAfter('N', moveStop)),
-    flameAlarm: numberAfter('A', flames),
-    hasAirAssist: flag(numberAfter('A', air)),
-    probeRest: rest ? pointIn(rest) : undefined,
-    crossWay: readCross(cross),
-    probe: probe ? pointIn(probe) : undefined,
-    airAssistCloseDelay: numberAfter('T', delay),
-    coverIsClose: flag(numberAfter('T', base), 0),
-    floor: numberAfter('B', base),
-    beeperEnable: flag(numberAfter('S', beeper)),
-    smokingFan: fan ? fanIsOn !== 0 : undefined,
-    purifierTimeout: numberAfter('D', fan),
-    workTime: numberAfter('A', use),
-    workTimes: numberAfter('B', use),
-    standByTime: numberAfter('C', use),
-    airflow: flow ? flowPercent(numberAfter('S', flow)) : undefined,
-  })
+  }
+}
+
+/** All that a machine is asked when it is connected. */
+export const ABOUT: readonly Inquiry<string, string, Partial<Bz1Info>>[] = [
+  ['M2003', readDescription],
+  ['M2002', (answer) => ({ ip: textIn(answer) })],
+  ['M318', (answer) => ({ moveStop: isOn(numberAfter('N', answer)) })],
+  ['M340', (answer) => ({ flameAlarm: numberAfter('A', answer) })],
+  ['M15', (answer) => ({ hasAirAssist: isOn(numberAfter('A', answer)) })],
+  ['M366', (answer) => ({ probeRest: answer ? pointIn(answer) : undefined })],
+  ['M1109', (answer) => ({ crossWay: readCross(answer) })],
+  ['M345'],
+  ['M99'],
+  ['M1099', (answer) => ({ airAssistCloseDelay: numberAfter('T', answer) })],
+  ['M1113', (answer) => ({ probe: answer ? pointIn(answer) : undefined })],
+  ['M25', (answer) => ({ coverIsClose: isOn(numberAfter('T', answer), 0), floor: numberAfter('B', answer) })],
+  ['M21', (answer) => ({ beeperEnable: isOn(numberAfter('S', answer)) })],
+  [
+    'M7',
+    (answer) => ({
+      smokingFan: answer ? numberAfter('N', answer) !== 0 : undefined,
+      purifierTimeout: numberAfter('D', answer),
+    }),
+  ],
+  ['M810', (answer) => ({ taskId: answer ? readTaskId(answer) : undefined })],
+  [
+    'M2008',
+    (answer) => ({
+      workTime: numberAfter('A', answer),
+      workTimes: numberAfter('B', answer),
+      standByTime: numberAfter('C', answer),
+    }),
+  ],
+  ['M9009', (answer) => ({ airflow: answer ? flowPercent(numberAfter('S', answer)) : undefined })],
+  ['M9077'],
+]
+
+/** Reads what a machine tells of itself. A question without an answer leaves what was known. */
+export function readInfo(answers: readonly string[], questions = ABOUT): Partial<Bz1Info> {
+  const facts = readEach(questions, answers)
+  const { taskId } = facts
   // A machine without a task says so, too.
-  return task ? { ...known, taskId: readTaskId(task) } : known
+  return { ...knownFields(facts), ...(taskId !== undefined && { taskId }) }
 }
 
 /** Digits of a point that the user marks: the machine writes its fields without blanks. */

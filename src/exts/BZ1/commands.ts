@@ -17,7 +17,10 @@ const askFor = <Result>(line: string | readonly string[], read: (answer: any) =>
  * said, and nothing comes back.
  */
 const COMMANDS = {
-  about: askFor(ABOUT, readInfo),
+  about: askFor(
+    ABOUT.map(([line]) => line),
+    readInfo,
+  ),
   versions: askFor('M2003', readVersions),
   risers: askFor('M2003', readRisers),
   state: askFor('M222', numberOf('S')),

@@ -1,4 +1,12 @@
-import { LOCATE_MODE, fieldsOf, knownFields, type CallTable } from '@lathmere/framework'
+import {
+  LOCATE_MODE,
+  fieldsOf,
+  knownFields,
+  readEach,
+  type Call,
+  type CallTable,
+  type Inquiry,
+} from '@lathmere/framework'
 import type { TkInfo } from './info'
 import { RED_DOT_HEAD } from './process-settings'
 
@@ -17,21 +25,22 @@ function known(fields: Reply): Partial<TkInfo> {
   return found.power === RED_DOT_HEAD ? { ...found, gMode: LOCATE_MODE.RED_CROSS } : found
 }
 
-function readReplies(replies: unknown[]): Partial<TkInfo> {
-  const [named, system, head, mode, cross, sensors] = replies.map(fieldsOf)
-  return known({
-    name: named.name,
-    snCode: system.sn,
-    version: system.version,
-    power: head.power,
-    gMode: mode.dotMode,
-    redCrossOffsetX: cross.x ?? 0,
-    redCrossOffsetY: cross.y ?? 0,
-    flameAlarmSensitivity: sensors.flameAlarmSensitivity ?? 2,
-    moveStop: sensors.movingStopFlag ?? 0,
-    limitSwitch: sensors.limitStopFlag ?? 0,
-  })
-}
+/** Requests for the machine's description. One that is silent about a setting has the usual one. */
+const REQUESTS: readonly Inquiry<Call, Reply, Partial<TkInfo>>[] = [
+  [system('get_dev_name'), ({ name }) => ({ name })],
+  [system('version'), ({ sn: snCode, version }) => ({ snCode, version })],
+  [{ url: '/getlaserpowertype' }, ({ power }) => ({ power })],
+  [system('dotMode'), ({ dotMode: gMode }) => ({ gMode })],
+  [system('offset'), ({ x, y }) => ({ redCrossOffsetX: x ?? 0, redCrossOffsetY: y ?? 0 })],
+  [
+    { url: '/peripherystatus' },
+    ({ flameAlarmSensitivity, movingStopFlag, limitStopFlag }) => ({
+      flameAlarmSensitivity: flameAlarmSensitivity ?? 2,
+      moveStop: movingStopFlag ?? 0,
+      limitSwitch: limitStopFlag ?? 0,
+    }),
+  ],
+]
 
 const FORM = { 'Content-Type': 'multipart/form-data' }
 
@@ -47,15 +56,8 @@ const isOk = (word: unknown) => String(word).trim().toLowerCase() === 'ok'
 export const HTTP = {
   about: {
     timeout: 6000,
-    list: [
-      system('get_dev_name'),
-      system('version'),
-      { url: '/getlaserpowertype' },
-      system('dotMode'),
-      system('offset'),
-      { url: '/peripherystatus' },
-    ],
-    read: readReplies,
+    list: REQUESTS.map(([request]) => request),
+    read: (replies: unknown[]) => known(readEach(REQUESTS, replies.map(fieldsOf))),
   },
   version: { ...system('version'), read: (reply: unknown): string => fieldsOf(reply).version },
   isIdle: { ...system('get_working_sta'), timeout: 5000, read: isZero('working') },
