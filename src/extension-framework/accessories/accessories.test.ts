@@ -165,7 +165,7 @@ test('a fault of the fan can pause the job that runs', () => {
   const [last, first] = machine.alarms.list
   expect(first.code).toBe('M9064 S1-1')
   expect(last.code).toBe('M9064 S1-2')
-  last.confirmAction!()
+  last.confirmAction!(machine)
   expect(said).toEqual(['pause'])
 })
 

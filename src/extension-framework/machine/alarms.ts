@@ -41,13 +41,18 @@ export class Alarms {
     messageServices.showAlarms?.(this)
   }
 
-  /** A fault as the machine names it, by its report's key or its code. False when the model's table lacks it. */
+  /**
+   * Tells a fault as the machine names it, by its report's key or its code. False when the model's table lacks it, or
+   * nobody needs the alarm.
+   */
   report(name: string, table: readonly Alarm[]): boolean {
     const { info, host } = this.machine()
     const alarm = table.find(({ key }) => key === name) ?? table.find(({ code }) => code === name)
-    if (alarm?.isNeedless?.(info)) host.log.info('nobody needs the alarm', name)
-    else if (alarm) this.raise(alarm)
-    return !!alarm
+    if (!alarm) return false
+    const isNeedless = !!alarm.isNeedless?.(info)
+    if (isNeedless) host.log.info('nobody needs the alarm', name)
+    else this.raise(alarm)
+    return !isNeedless
   }
 
   /** The machine is rid of what it has raised the alarm for. */
@@ -63,7 +68,7 @@ export class Alarms {
   }
 
   handleConfirmEvent(): void {
-    this.uiState.errorInfo?.confirmAction?.()
+    this.uiState.errorInfo?.confirmAction?.(this.machine())
     this.next()
   }
 

@@ -107,7 +107,7 @@ export interface Alarm {
   readonly faqLabelKey?: string
   /** One of the model's pages, where there is a better one than the common one; the empty text for none. */
   readonly page?: string
-  confirmAction?(): void
+  confirmAction?(machine: Machine): void
   /** False for what happens all the time. */
   readonly isCounted?: boolean
   /** The fault is only noted. */

@@ -16,8 +16,17 @@ const LEFT_OUT = { page: 'probe', img: PICTURES.probeOut }
 /** The probe hangs out. */
 export const PROBE_OUT = 'M363 S3'
 
+/** Brings a probe that hangs out back, as the user has agreed. */
+const resetProbe = ({ driver, host }: Bz1) =>
+  driver?.resetProbe().catch((error) => {
+    host.log.error('the probe was not reset', error)
+    // An alarm that has ended it speaks for itself.
+    const isTold = error instanceof Refused || ALARMS.some(({ code }) => code === error.message)
+    if (!isTold) host.showToast('device.process.request_status_fail', 'error')
+  })
+
 /** Alarms by the machine's reports, word for word. */
-const ERRORS: readonly Alarm[] = [
+export const ALARMS: readonly Alarm[] = [
   ...['M222 S4', 'M222 S7', 'M222 S20', 'M222 S21', 'M53 S0', 'M53 T0', 'M8'].map((code) => alarm(code)),
   alarm('M222 S22', { page: 'laser' }),
   alarm('M53 W0', { page: 'temperature', img: PICTURES.warm }),
@@ -26,27 +35,16 @@ const ERRORS: readonly Alarm[] = [
   alarm('M363 S0', { page: 'probe', img: PICTURES.probeMissed }),
   alarm('M363 S2', { page: 'probe', img: PICTURES.probeBroken }),
   ...['M363 S4', 'M363 S5'].map((code) => alarm(code, LEFT_OUT)),
-  alarm(PROBE_OUT, { ...LEFT_OUT, canBeClosed: true, confirmLabelKey: 'device.bz1.to_reset' }),
+  alarm(PROBE_OUT, {
+    ...LEFT_OUT,
+    canBeClosed: true,
+    confirmLabelKey: 'device.bz1.to_reset',
+    confirmAction: (machine) => void resetProbe(machine as Bz1),
+  }),
   alarm('M222 S9', { type: 'fire' }),
   alarm('M53 F5', { page: 'flame', img: FLAME_PICTURE }),
   alarm('M53 L1', { img: CLEAN_LENS, canBeIgnored: true, isNeedless: (info) => !(info as Bz1Info).remindsOfCleaning }),
 ]
-
-const resetProbe = ({ driver, host }: Bz1) =>
-  driver?.resetProbe().catch((error) => {
-    host.log.error('the probe was not reset', error)
-    // An alarm that has ended it speaks for itself.
-    const isTold = error instanceof Refused || ERRORS.some(({ code }) => code === error.message)
-    if (!isTold) host.showToast('device.process.request_status_fail', 'error')
-  })
-
-/** Answers whether the user is told: other words of the machine are no alarms, and some nobody needs. */
-export function raiseAlarm(machine: Bz1, code: string): boolean {
-  const found = ERRORS.find((each) => each.code === code)
-  if (!found || found.isNeedless?.(machine.info)) return false
-  machine.alarms.raise({ ...found, ...(code === PROBE_OUT && { confirmAction: () => void resetProbe(machine) }) })
-  return true
-}
 
 /** The alarm of the older air pump, by the numbers of what is wrong with it. */
 export const pumpAlarm = (faults: readonly number[]): Alarm => ({ ...alarm('M53 B1'), code: faults.join(' ') })

@@ -20,7 +20,7 @@ import {
 } from '@lathmere/framework'
 import { isWeak } from './air'
 import { BED } from './areas'
-import { probeAlarm, raiseAlarm } from './alarms'
+import { ALARMS, probeAlarm } from './alarms'
 import { frameOffset, type Point } from './head'
 import type { Bz1, Bz1Driver, Bz1Info } from './info'
 import { FLAME_ALARM } from './setting-lines'
@@ -35,7 +35,7 @@ const alarming = (
     name,
     async refuses(machine, { job }) {
       const code = await codeOf(machine, job?.mode)
-      return !!code && raiseAlarm(machine, code)
+      return !!code && machine.alarms.report(code, ALARMS)
     },
   }) satisfies Check<Bz1>
 

@@ -261,6 +261,15 @@ test('a job that an alarm meets on its way does not arrive', async () => {
   await expect(send(machine)).rejects.toThrow('M222 S9')
   expect(codes(machine)).toEqual(['M222 S9'])
   expect(device.state).toBe('idle')
+
+  // A reminder that the user has switched off ends nothing.
+  machine.update({ remindsOfCleaning: false })
+  device.keepJob = (path) => {
+    device.raise('M53 L1')
+    return keepJob(path)
+  }
+  await send(machine)
+  expect(device.state).toBe('ready')
 })
 
 test.each([

@@ -1,6 +1,6 @@
 import { toFixedNumber } from '@lathmere/common'
 import { forgetErrand, noteErrand, numberAfter } from '@lathmere/framework'
-import { PROBE_OUT, probeAlarm, raiseAlarm } from './alarms'
+import { ALARMS, PROBE_OUT, probeAlarm } from './alarms'
 import type { Point } from './head'
 import { beginTask, type Bz1Session } from './session'
 
@@ -90,7 +90,7 @@ export class Probe {
     const { machine, calls } = this.session
     await this.leaveMode()
     const code = probeAlarm(await calls.probe())
-    if (code === PROBE_OUT) raiseAlarm(machine, code)
+    if (code === PROBE_OUT) machine.alarms.report(code, ALARMS)
   }
 
   /** The machine says when it has nothing more to move, which may be between two lines. */

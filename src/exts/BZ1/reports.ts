@@ -1,6 +1,6 @@
 import { PROCESSING_MODE } from '@lathmere/common'
 import { numberAfter } from '@lathmere/framework'
-import { pumpAlarm, raiseAlarm } from './alarms'
+import { ALARMS, pumpAlarm } from './alarms'
 import type { Bz1, Bz1Info } from './info'
 import { pumpFaults, readMark, readTaskId, readWired } from './answers'
 import type { Bz1Session } from './session'
@@ -80,7 +80,7 @@ const AFTER_ALARM: Readonly<Record<string, ((session: Bz1Session) => unknown) | 
 /** Shows the user an alarm: whatever goes on with the machine has come to an end. */
 function reportAlarm(session: Bz1Session, code: string): void {
   const { machine, task } = session
-  if (!raiseAlarm(machine, code)) return
+  if (!machine.alarms.report(code, ALARMS)) return
   task.abort(new Error(code))
   Promise.resolve(AFTER_ALARM[code]?.(session)).catch((error) => machine.host.log.error('after the alarm', code, error))
 }
