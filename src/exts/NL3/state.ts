@@ -55,19 +55,17 @@ export function followState(session: Nl3Session, type: string): void {
   session.machine.update({ status: word === FINISH_PROCESS && wasCancelled ? CANCEL_PROCESS : word })
 }
 
-/** Asks for settings and parts. */
-export async function readParts(session: Nl3Session): Promise<void> {
-  const { machine, calls } = session
-  const [settings, parts, packages] = await Promise.all([
-    unlessSilent(machine, readSettings(calls, SETTINGS)),
+/** Asks for settings and parts. Settings that come late are taken over all the same. */
+export async function readParts({ machine, calls }: Nl3Session): Promise<void> {
+  const [parts, packages] = await Promise.all([
     calls.parts(),
     unlessSilent(machine, calls.version()),
+    unlessSilent(machine, readSettings(calls, SETTINGS).then(machine.update)),
   ])
   machine.update({
-    ...settings,
     ...parts,
     ...(packages && { packages }),
-    ...(!parts.hasAirPump && newerPump({ ...machine.info, ...settings }, packages)),
+    ...(!parts.hasAirPump && newerPump(machine.info, packages)),
   })
 }
 
