@@ -30,6 +30,8 @@ interface LaserFields {
   readonly hasLightSource: boolean
   /** The infrared one, as users of the model know it. */
   readonly infrared?: string
+  /** Whether it is strong enough to cut; most only mark metal. */
+  readonly cutsInfrared?: boolean
   readonly dotDuration?: string | FormItem
   readonly scanMode?: string | FormItem
 }
@@ -38,6 +40,7 @@ interface LaserFields {
 export function laserFields({
   hasLightSource,
   infrared = 'device.common.red_light',
+  cutsInfrared = false,
   dotDuration = 'dotDuration',
   scanMode = 'bitmapScanMode',
 }: LaserFields): FieldsMap {
@@ -46,8 +49,7 @@ export function laserFields({
   return {
     [VECTOR_ENGRAVING]: line(),
     [FILL_VECTOR_ENGRAVING]: [...line(), 'density', scanMode],
-    // The infrared beam marks metal; it doesn't cut.
-    [VECTOR_CUTTING]: line(false),
+    [VECTOR_CUTTING]: line(cutsInfrared),
     [BITMAP_ENGRAVING]: [...head(), dotDuration, POWER, 'powerRange', 'dpi', 'repeat', 'bitmapMode', scanMode],
   }
 }

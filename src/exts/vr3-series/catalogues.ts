@@ -53,6 +53,7 @@ const relief: TypeOption = {
 export const TYPES: readonly TypeOption[] = [...laser, relief].map((type) => ({
   ...type,
   keyParameter: type.keyParameter ?? ['processingLightSource', 'power', 'speed', 'repeat'],
+  planType: ['blue', 'red'],
 }))
 
 export interface Vr3Form extends PageForm {

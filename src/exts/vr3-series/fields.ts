@@ -10,6 +10,7 @@ const withLimits = (field: string | FormItem) =>
 const common = laserFields({
   hasLightSource: true,
   infrared: 'device.qx402.red_light',
+  cutsInfrared: true,
   dotDuration: { name: 'dotDuration', widgetAttrs: { min: 40, max: 3000 } },
 })
 
@@ -37,7 +38,7 @@ export const ELEMENT_FIELDS: FieldsMap = Object.fromEntries(
     const own = (fields as (string | FormItem)[])
       .flatMap((field) => (field === 'dpi' ? ['speed', field] : field))
       .map(withLimits)
-    // Pulses of the infrared source; it doesn't cut.
+    // Pulses of the infrared source. It cuts as it was built to.
     return [type, type === TYPE.VECTOR_CUTTING ? own : [...own, 'frequency']]
   }),
 )

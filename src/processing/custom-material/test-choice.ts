@@ -49,13 +49,15 @@ export function useTestChoice() {
     chosen.templateId = 0
   }
 
-  const createCard = () =>
-    createTestCard(matrix.value, {
+  function createCard() {
+    const { model } = services.deviceManager.machine!
+    return createTestCard(matrix.value, {
       processingType: processingType.value.code,
-      machine: services.deviceManager.machine!.model.id,
+      machine: model.name ?? model.id,
       power: chosen.laser,
       light: laserMode.value?.source.code,
     })
+  }
 
   const offered = { device, laserModes, laserMode, processTypes, processingType, speedRange, templates }
   return { ...offered, hasTemplates, chosen, matrix, choose, adjustMatrix, createCard }
