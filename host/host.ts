@@ -3,7 +3,6 @@ import { readFile } from 'node:fs/promises'
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join, resolve } from 'node:path'
-import sharp from 'sharp'
 import { WebSocketServer } from 'ws'
 import { simulatedCloud } from '@/common/simulation'
 import { Dispatcher } from './bridge/dispatcher'
@@ -26,9 +25,6 @@ import { services } from './services'
 import { createOpenFileService } from './services/open-file'
 import { openSettings } from './settings'
 import { version } from './version'
-
-// Windows replaces no file that the library for pictures keeps open.
-sharp.cache(false)
 
 const DAY_MS = 24 * 3600 * 1000
 

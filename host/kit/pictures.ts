@@ -2,10 +2,10 @@ import { closeSync, openSync, readFileSync, readSync, writeFileSync, writeSync }
 import { dirname, join } from 'node:path'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { Resvg } from '@resvg/resvg-js'
-import sharp from 'sharp'
 import { ditherPicture } from '@/workers/algorithms/dither'
 import { GREY_SHARES, rgbaToGrey } from '@/workers/algorithms/grey'
 import { makeFolder } from '../files/make-folder'
+import { sharp } from '../files/sharp'
 import { freeMemory } from './free-memory'
 import type { GreyPicture } from './scan-frame'
 

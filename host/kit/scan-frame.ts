@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import sharp from 'sharp'
+import { sharp } from '../files/sharp'
 import { JobError, type LaserElement } from './manifest'
 
 /** Grey pixels, 0 black, with white where the picture is transparent. */

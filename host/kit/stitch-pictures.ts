@@ -1,7 +1,7 @@
 import { rmSync } from 'node:fs'
 import { extname } from 'node:path'
-import sharp from 'sharp'
 import { renameOver } from '../files/replace-file'
+import { sharp } from '../files/sharp'
 
 /** Size of the view of a close-up picture (mm). */
 const VIEW = { width: 140, height: 100 }

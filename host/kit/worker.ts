@@ -1,10 +1,6 @@
-import sharp from 'sharp'
 import { freeMemory } from './free-memory'
 import { JobError } from './manifest'
 import { tasks, type KitTasks } from './tasks'
-
-// Windows replaces no file that the library for pictures keeps open.
-sharp.cache(false)
 
 export interface TaskReply {
   result?: unknown

@@ -1,7 +1,8 @@
 import { join } from 'node:path'
-import sharp, { type Sharp } from 'sharp'
+import type { Sharp } from 'sharp'
 import type { HostContext } from '../bridge/service'
 import { replaceFile } from '../files/replace-file'
+import { sharp } from '../files/sharp'
 import { uniqueStamp } from '../files/unique-name'
 import { askPanel, findSimulatedMachines, type SimulatedMachine } from './simulated-machines'
 

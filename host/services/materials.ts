@@ -1,7 +1,7 @@
 import { join } from 'node:path'
-import sharp from 'sharp'
 import type { CreateService } from '../bridge/service'
 import { replaceWith } from '../files/replace-file'
+import { sharp } from '../files/sharp'
 import { uniqueStamp } from '../files/unique-name'
 import { photographBed, saveCloseUp } from './bed-photo'
 import { JsonStore } from './json-store'

@@ -1,6 +1,6 @@
 import { cpSync, existsSync, mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
-import { dirname, join } from 'node:path'
+import { dirname, resolve } from 'node:path'
 import { pick } from 'es-toolkit'
 import { WebSocket } from 'ws'
 import { hostGlobals } from '@/app/bridge/platform'
@@ -22,7 +22,7 @@ import { createTestContext } from '../../host/services/test-context'
 const FILE_SERVER_PORT = 12332
 
 /** The path of a file; names without one lie in the data folder. */
-const pathOf = ({ folders }: HostContext, name: string) => (name.startsWith('/') ? name : join(folders.root, name))
+const pathOf = ({ folders }: HostContext, name: string) => resolve(folders.root, name)
 
 /** The host's files, as the page asks for them. */
 function testFiles(context: HostContext) {

@@ -8,9 +8,6 @@ import { Marks } from '../../../machines/motion/marks'
 import { correctBedPhoto } from './correct'
 import { measureSpot } from './light-spot'
 
-// Windows lets nobody write into a photo that is kept open.
-sharp.cache(false)
-
 const folder = mkdtempSync(join(tmpdir(), 'lathmere-cameras-'))
 afterAll(() => rmSync(folder, { recursive: true }))
 

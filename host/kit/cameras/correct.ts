@@ -1,7 +1,7 @@
-import sharp from 'sharp'
 import type { CameraLens, GridFile } from '@/common/camera-lens'
 import { correctPhoto } from '@/workers/algorithms/camera/mesh-correction'
 import { calibrateAgain } from '@/workers/algorithms/camera/second-calibration'
+import { sharp } from '../../files/sharp'
 
 export interface BedPhotoRequest {
   photo: string

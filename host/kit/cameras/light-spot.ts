@@ -1,7 +1,7 @@
-import sharp from 'sharp'
 import { BED_LENS, CLOSE_UP_LENS } from '@/common/camera-lens'
 import type { Point } from '@/geometry/points'
 import { findOnBed } from '@/workers/algorithms/camera/mesh-correction'
+import { sharp } from '../../files/sharp'
 import { readGrid } from './correct'
 
 /** Least contrast of a spot with the photo (0 to 255), and the largest part of the photo that it covers. */

@@ -1,5 +1,5 @@
-import sharp from 'sharp'
 import { findPiecesOn, isPiecesScene, type PictureRequest } from '@/workers/algorithms/like-pieces'
+import { sharp } from '../../files/sharp'
 import { JobError } from '../manifest'
 
 export interface PiecesRequest extends PictureRequest {

@@ -1,9 +1,9 @@
 import { closeSync, mkdirSync, openSync, readSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import sharp from 'sharp'
 import { inkRowLength, INKS, packDotFile } from '@/common/dot-file'
 import { FULL_DOT, RowDither } from '@/workers/algorithms/dither'
 import { GREY_SHARES } from '@/workers/algorithms/grey'
+import { sharp } from '../../files/sharp'
 import { readManifest, type InkElement } from '../manifest'
 import { planInk, type InkPlan, type Stripe } from './ink-plan'
 

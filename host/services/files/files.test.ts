@@ -156,6 +156,8 @@ test('a program that is written in pieces replaces the old one only with its las
     await call('writeGCode', 'import.txt', text, isLast)
   await call('writeGCode', 'import.txt', 'given up', false)
   expect(readFileSync(file('import.txt'), 'utf8')).toBe('G0\nG1\n')
+  // Else the folder could not be removed on Windows.
+  await call('writeGCode', 'import.txt', '', true)
 })
 
 test('the calibration job can be turned into a program', async () => {

@@ -1,5 +1,6 @@
 import { readdir, readFile } from 'node:fs/promises'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { fromPage } from '../../../host/paths/path-resolver'
 import { startTestHost, type TestHost } from '../../../host/test-host'
 import { middleCenter } from '../bridge/broker'
 import { hostGlobals } from '../bridge/platform'
@@ -33,11 +34,12 @@ afterAll(async () => {
 })
 
 test('names and paths of any form lead to the same file', async () => {
-  const name = 'a & b #1 100%+?.txt'
+  // Windows has no names with a question mark.
+  const name = `a & b #1 100%+${process.platform === 'win32' ? '' : '?'}.txt`
   await fileHelper.writeData(`notes/${name}`, 'one')
   await fileHelper.appendFileSync(`notes/${name}`, '\ntwo')
   const full = fileHelper.getPath(`notes/${name}`)
-  expect(await readFile(full, 'utf8')).toBe('one\ntwo')
+  expect(await readFile(fromPage(full), 'utf8')).toBe('one\ntwo')
   const lines: string[] = []
   await fileHelper.readLineByLine(full, (line) => lines.push(line))
   expect(lines).toEqual(['one', 'two'])
@@ -59,7 +61,7 @@ test('projects saved at the same time keep their own parts', async () => {
 
 test('a part that was not written ends the save, leaves nothing behind, and the project stays as it was', async () => {
   const before = await projectFiles.list()
-  const staged = () => readdir(`${hostGlobals.appDataPath}/temporary`)
+  const staged = () => readdir(host.folders.temp)
   const stagedBefore = await staged()
   lostWrite = 3
   const about = { name: 'lost', fileId: before[0].fileId, extId: 'TK1' }
