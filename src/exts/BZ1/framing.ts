@@ -32,7 +32,12 @@ export async function moveFrameBack(session: Bz1Session): Promise<void> {
   if (!frame) return
   // The next one that waits there may be another browser's.
   if (isIdle(state)) session.frame = undefined
-  if (!isFrameReady(state) || !wasMoved(frame.from, place)) return
+  if (!isFrameReady(state)) return
+  const isMoved = wasMoved(frame.from, place)
+  // Who tells another place whenever a frame waits gets it anew once, and not for ever.
+  const isNews = !session.frameRenewedAt || wasMoved(session.frameRenewedAt, place)
+  session.frameRenewedAt = isMoved ? place : undefined
+  if (!isMoved || !isNews) return
   session.isHeadUnderway = true
   await renewFrame(machine, frame.job)
 }

@@ -11,6 +11,7 @@ import {
   type Design,
 } from '@lathmere/framework'
 import { Accessories } from '../../../machines/accessories/accessories'
+import { sleep } from '@/common/timing'
 import { probeGrid, rectBetween, type Corner, type ProbePoint } from '@/extension-framework/surface/probe-grid'
 import { startBz1Device, type Bz1DeviceOptions } from '../../../machines/bz1/bz1-device'
 import type { Bz1Machine } from '../../../machines/bz1/bz1-machine'
@@ -175,6 +176,17 @@ test('a frame lies where the design is, though the head was pushed while it wait
     await startFrame(device, machine)
   }
   expect(told).toEqual([])
+})
+
+test('a machine that tells another place while a frame waits can be framed all the same', async () => {
+  const { device, machine } = await connect()
+  Object.defineProperty(device, 'position', { get: () => ({ x: device.isFrameReady ? 5 : 0, y: 0 }) })
+  const readyFrame = vi.spyOn(device, 'readyFrame')
+  await traceFrame(machine, design(), frameSettings(machine), forever)
+  await poll(() => readyFrame.mock.calls.length).toBe(2)
+  await sleep(2000)
+  expect(readyFrame).toHaveBeenCalledTimes(2)
+  expect(machine.info.status).toBe('FRAME_READY')
 })
 
 test('a job that waits lies elsewhere once the head was pushed, also for a page that is loaded anew', async () => {

@@ -20,6 +20,8 @@ export interface Bz1Session {
   isHeadUnderway: boolean
   /** The frame that this page has sent, until it is over, and the place of the head from which it counts. */
   frame?: { readonly job: Job; readonly from: Readonly<Point> }
+  /** The place of the head for which that frame was made anew. */
+  frameRenewedAt?: Readonly<Point>
   /** Takes the head's place when the user marks a point with the machine's button; only while points are marked. */
   onMark?: (head: Point) => void
 }
