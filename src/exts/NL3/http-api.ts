@@ -135,6 +135,7 @@ export const HTTP = {
     url: '/peripheral/position',
     method: 'post',
     data: { aix: 'all', datatype: 'absolute' },
+    timeout: 6000,
     read(reply: unknown) {
       const { X, Y, Z } = fieldsOf(reply)
       return { x: Number(X) || 0, y: Number(Y) || 0, z: Number(Z) }
