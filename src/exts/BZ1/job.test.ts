@@ -439,6 +439,9 @@ test.each([
 ])('the distance is measured where %s falls, and the probe is up again', async (_name, gMode) => {
   const { device, machine } = await connect()
   device.surface = 'slope'
+  const say = device.say.bind(device)
+  // More may follow the word that the head has arrived.
+  device.say = (line) => say(line === 'M22' && gMode ? 'M22 S0' : line)
   await machine.driver!.locateBy(gMode)
   const head = headFor(machine.info, { x: 200, y: 100 }, 22)
   device.moveHead(head.x, head.y)

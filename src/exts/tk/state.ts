@@ -6,8 +6,14 @@ import { lightPowerOf, noteLightOff, quenchLight } from './light-spot'
 import type { TkSession } from './session'
 import { WORD } from './words'
 
-/** Milliseconds for the machine's answer that its light is off. */
-const QUENCH_LIMIT = 2000
+/** Milliseconds in which a machine has switched off the light by which it points. */
+const POINTING_LIMIT = 2000
+
+/** Has a machine point at nothing. A head with a dot of its own never points by its beam. */
+async function endPointing(session: TkSession): Promise<void> {
+  if (hasRedDot(session.machine.info)) await session.way.say('M97 S0')
+  await quenchLight(session)
+}
 
 /** Asks the machine what it does, and switches off the light of one that is idle. */
 export async function readState(session: TkSession): Promise<void> {
@@ -24,9 +30,8 @@ export async function readState(session: TkSession): Promise<void> {
     read(job?.currentStatus === PROCESSING_EVENT.PAUSE_PROCESS ? WORD.PAUSED : WORD.WORKING_OFFLINE)
     return
   }
-  if (hasRedDot(info)) await way.say('M97 S0')
   // One that doesn't take it can be used all the same.
-  await raceWithTimeout(quenchLight(session), QUENCH_LIMIT).catch((error) =>
+  await raceWithTimeout(endPointing(session), POINTING_LIMIT).catch((error) =>
     host.log.warn('the light may still be on', error),
   )
   noteLightOff(machine)
