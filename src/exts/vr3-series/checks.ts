@@ -1,5 +1,5 @@
 import { PROCESSING_EVENT } from '@lathmere/common'
-import { connected, fileSize, flameCheck, tellWork, type Check, type Model } from '@lathmere/framework'
+import { connected, fileSize, flameCheck, stopMachine, type Check, type Model } from '@lathmere/framework'
 import { coverClosed, jobless, keyInserted, VR_CHECKS } from '../vr/checks'
 import { openFlameAlarm } from '../vr/light'
 import { usesAttachment } from './config'
@@ -7,6 +7,7 @@ import { enclosureClosed } from './enclosure'
 import { alarmFor } from './alarms'
 import type { Fault, Vr3 } from './info'
 import { withinMaterial } from './relief'
+import { isHeadBusy } from './state'
 
 /** The alarm is told again to who wants to use the part. */
 export const intact = (fault: Fault, applies: (mode?: string) => boolean = () => true): Check<Vr3> => ({
@@ -15,17 +16,30 @@ export const intact = (fault: Fault, applies: (mode?: string) => boolean = () =>
   explain: ({ alarms }) => alarms.raise(alarmFor(fault)),
 })
 
+const isHeadAtWork = ({ info }: Vr3) => !!info.isMeasuring || isHeadBusy(info.status)
+
+/** Says what the head does, and offers to end that: nothing is lost by it. */
+const tellHeadWork = (key: string) => (machine: Vr3) =>
+  machine.host.show({
+    key,
+    options: { duration: 5000 },
+    link: {
+      labelI18nKey: 'device.modal.end',
+      onClick: () => void (isHeadAtWork(machine) && stopMachine(machine)),
+    },
+  })
+
 export const resting: readonly Check<Vr3>[] = [
   {
     name: 'focusing',
     // Until it has found the surface, the machine itself calls that no focusing.
     refuses: ({ info }) => !!info.isMeasuring || info.status === PROCESSING_EVENT.AUTOFOCUS,
-    explain: tellWork('device.qx402.focusing_tip'),
+    explain: tellHeadWork('device.qx402.focusing_tip'),
   },
   {
     name: 'measuring',
     refuses: ({ info }) => info.status === PROCESSING_EVENT.MEASURE,
-    explain: tellWork('device.qx402.curve.measureing'),
+    explain: tellHeadWork('device.qx402.curve.measureing'),
   },
 ]
 /** Offers the flame alarm, which begins with the sensitivity that seldom errs. */
@@ -40,8 +54,8 @@ const attachment = intact('attachment', (mode) => !!mode && usesAttachment(mode)
 
 export const VR3_CHECKS: Model<any, any>['checks'] = {
   ...VR_CHECKS,
-  burn: [...VR_CHECKS.burn, withinMaterial],
-  export: [...VR_CHECKS.export, withinMaterial],
+  burn: [withinMaterial, ...VR_CHECKS.burn],
+  export: [withinMaterial, ...VR_CHECKS.export],
   frame: [...VR_CHECKS.frame, ...resting, attachment],
   send: [
     connected,

@@ -31,7 +31,7 @@ function sinkingWithin(roomFor: (machine: Vr3, job: Job) => number | null | unde
     explain(machine, about) {
       const depth = Math.max(...findDeep(machine, about).map(({ params }) => sinkingOf(params)))
       const values = { depth: lengthText(depth), thickness: lengthText(roomFor(machine, about.job!)!) }
-      machine.host.show({ key: 'device.process.relief_too_deep', values })
+      machine.host.show({ key: 'device.process.relief_too_deep', values, options: { duration: 5000 } })
     },
     findElements: (machine, about) => findDeep(machine, about).flatMap(({ items }) => items.map(({ id }) => id)),
   }
