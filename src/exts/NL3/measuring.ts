@@ -28,10 +28,11 @@ async function leavePlace(session: Nl3Session): Promise<HeadPlace> {
 /** Brings the head back over its place. An ink head that was in its cap sinks into it again: open nozzles dry. */
 async function returnTo(session: Nl3Session, { x, y, z }: HeadPlace): Promise<void> {
   const { info } = session.machine
-  const { spit_x, spit_y, spit_z } = stationOf(info)
+  const { spit_x, spit_y } = stationOf(info)
+  const wasCapped = z > 0 && HEADS.PRINTER.codes.includes(info.active) && isOver({ x, y }, { x: spit_x, y: spit_y })
   await driveHead(session, { x, y })
-  const wasCapped = z !== 0 && HEADS.PRINTER.codes.includes(info.active) && isOver({ x, y }, { x: spit_x, y: spit_y })
-  if (wasCapped) await driveHead(session, { z: spit_z })
+  // No deeper than it was: thick material may lie there.
+  if (wasCapped) await driveHead(session, { z })
 }
 
 /**
