@@ -1,5 +1,4 @@
 import { bringIn } from './files'
-import { closeLayer } from './layer'
 import type { PageHost } from './page-host'
 
 /** The page's own objects that a host calls; each is there only once the page has started. */
@@ -27,19 +26,6 @@ export function watchActivity(settings: { isOpen: boolean }) {
     if (settings.isOpen) return
     if (document.hidden) application.openApi?.onPause?.('', '')
     else application.openApi?.onDidActive?.('', '')
-  })
-}
-
-/** The browser's back button is the phone's back key: the page may use it up, for example to close a dialog. */
-export function watchBackButton() {
-  globalThis.navigation?.addEventListener('navigate', (event) => {
-    const steps = event.destination.index - (navigation.currentEntry?.index ?? 0)
-    if (event.navigationType !== 'traverse' || steps >= 0 || !event.userInitiated || !event.cancelable) return
-    event.preventDefault()
-    // Until the step is cancelled, the browser counts from its end: a page that goes back itself would go too far.
-    setTimeout(() => {
-      if (!closeLayer() && !application.openApi?.onBackPressed?.()) history.go(steps)
-    })
   })
 }
 

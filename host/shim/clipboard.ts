@@ -7,11 +7,15 @@ export function clipboardMethods(host: PageHost) {
 
   async function readSystem() {
     if (!isShared) throw new Error('The last copy is not in the system’s clipboard')
+    // Read once for both: some browsers ask their user each time.
     const [item] = await navigator.clipboard.read()
     const type = item?.types.find((name) => name.startsWith('image/'))
-    if (!type) return { type: 'text', content: item ? await navigator.clipboard.readText() : '' }
-    const picture = new File([await item.getType(type)], `pasted.${type.slice('image/'.length)}`)
-    return { type: 'image', content: await bringIn(picture) }
+    if (type) {
+      const picture = new File([await item.getType(type)], `pasted.${type.slice('image/'.length)}`)
+      return { type: 'image', content: await bringIn(picture) }
+    }
+    const hasText = item?.types.includes('text/plain')
+    return { type: 'text', content: hasText ? await (await item.getType('text/plain')).text() : '' }
   }
 
   return {

@@ -1,4 +1,5 @@
-import { application, openWaitingFiles, watchActivity, watchBackButton, watchDrops } from './activity'
+import { application, openWaitingFiles, watchActivity, watchDrops } from './activity'
+import { watchBackButton } from './back-button'
 import { clipboardMethods } from './clipboard'
 import { fileMethods } from './files'
 import { PageHost } from './page-host'
