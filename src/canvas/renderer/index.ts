@@ -1,3 +1,4 @@
+export { isWebGLSupported } from 'pixi.js'
 export * from './application'
 export * from './follow-drag'
 export * from './matrix'

@@ -37,6 +37,8 @@ class LeaveQuestion {
   ask(): void {
     if (this.isOpen) return
     this.isOpen = true
+    // Where no project could be opened, there is nothing to ask about.
+    if (!services.projectStore.current) return void this.leave()
     services.projectStore.flags.isAskingToLeave = true
     this.dialog = services.modal.showTipModal({
       content: 'mobile.common.save_notice_title',

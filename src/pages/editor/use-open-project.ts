@@ -3,7 +3,8 @@ import { useRoute, type LocationQuery } from 'vue-router'
 import { appLogger } from '@/app/log/app-logger'
 import { showOpenError } from '@/app/out-open/open-error'
 import { services } from '@/app/services'
-import { useClosingQuestion } from '@/kit'
+import { isWebGLSupported } from '@/canvas/renderer'
+import { useClosingQuestion, type ToastHandle } from '@/kit'
 import { AutomaticSave } from './automatic-save'
 
 const textOf = (value: unknown): string | undefined => (typeof value === 'string' && value ? value : undefined)
@@ -36,11 +37,16 @@ async function openOrCreate(query: LocationQuery): Promise<void> {
 /** Opens what the address names, unless a project is open already, and saves it for as long as the editor is there. */
 export function useOpenProject(): void {
   const { query } = useRoute()
-  const { projectStore, canvasStore } = services
+  const { projectStore, canvasStore, modal } = services
   const saving = new AutomaticSave()
+  let notice: ToastHandle | undefined
   let isLeft = false
 
   onMounted(async () => {
+    if (!isWebGLSupported()) {
+      notice = modal.showToast({ icon: 'error', msg: 'app_v2_2_1.no_webgl', duration: 0 })
+      return
+    }
     if (!projectStore.flags.haveOpenProject) {
       await openOrCreate(query)
       // Who has gone back meanwhile may choose another project.
@@ -55,6 +61,7 @@ export function useOpenProject(): void {
   useClosingQuestion(() => saving.isPending)
   onUnmounted(() => {
     isLeft = true
+    notice?.close()
     void saving.finish()
   })
 }

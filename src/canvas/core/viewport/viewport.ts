@@ -20,6 +20,7 @@ import {
 } from './placement'
 import { PositionPicker, type PositionPickerOptions } from './position-picker'
 import { ShiftWheelDrag } from './shift-wheel-drag'
+import { zoomByTrackpad } from './trackpad-pinch'
 
 export interface ViewportOptions extends Partial<BackdropStyle> {
   worldWidth?: number
@@ -110,6 +111,7 @@ export class CanvasViewport extends Viewport {
     this.addChild(this.bgLayer, this.grid, this.displayLayer, this.tempLayer, this.picker)
     this.align()
     this.toWheelMode()
+    zoomByTrackpad(events.domElement)
   }
 
   // Placement
