@@ -63,7 +63,7 @@ test('a file dropped on the window is opened', async () => {
         document.body.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true }))
       }),
   )
-  expect(await readFile(opened, 'utf8')).toBe('G0')
+  expect(await readFile(fromPage(opened), 'utf8')).toBe('G0')
   expect(opened).toMatch(/\/job\.dxf$/)
 })
 
