@@ -189,6 +189,25 @@ test('a double tap counts once, and does not close what its first half opened', 
   await gone(dialog())
 })
 
+test('the "no" of an alarm that asks something closes it, and silences no later one', async () => {
+  await run(`import('vue').then(({ reactive }) => {
+    const errorInfo = { code: 'M9064 S1-2', cancelLabelKey: 'No, continue' }
+    window.alarms = reactive({ errorInfo, isShowIgnore: false, headerMsg: '', contentMsg: '', type: '', close: false })
+    window.answers = []
+    const answer = (name) => () => (answers.push(name), (alarms.close = true))
+    modal.showDeviceErrorModal({
+      uiState: alarms,
+      handleConfirmEvent: answer('yes'),
+      handleIgnoreEvent: answer('ignore'),
+      handleCloseEvent: answer('close'),
+    })
+  })`)
+  await app.page.waitForTimeout(400)
+  await dialog().getByRole('button', { name: 'No, continue' }).tap()
+  await gone(dialog())
+  expect(await run('answers')).toEqual(['close'])
+})
+
 test('a view that was closed with its shade can be used when it opens without one', async () => {
   await run(`import('vue').then(({ createApp, h, reactive }) => {
     window.view = reactive({ show: true, overlay: true, title: 'Framing' })
