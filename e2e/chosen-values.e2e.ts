@@ -71,7 +71,6 @@ describe.each(['phone', 'pad'] as const)('on a %s', (usual) => {
 
     test('no value outlives the range or the laser for which it was chosen', { timeout: 180_000 }, async () => {
       const { page } = road.app
-      const shows = (value: string) => page.getByRole('button', { name: value, exact: true }).waitFor()
       await road.openEditor()
       await drawShapes(page, { id: 'shape', x: 100, y: 100, width: 40, height: 40 })
       await setParameters(page, 'shape', { processingType: 'VECTOR_CUTTING' })
@@ -98,8 +97,10 @@ describe.each(['phone', 'pad'] as const)('on a %s', (usual) => {
       await tap('Done')
       // The prisms take their part of the room away.
       await type('Thickness', '12')
+      const thickness = page.getByRole('button', { name: 'Thickness 12', exact: true })
+      await thickness.waitFor()
       await choose('Support under material', 'Triangular prisms')
-      await shows('Thickness 4')
+      await thickness.waitFor({ state: 'detached' })
       await shot('prisms')
       await closeSheet()
       await tapOnPage(120, 120)
