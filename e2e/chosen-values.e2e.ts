@@ -72,7 +72,8 @@ describe.each(['phone', 'pad'] as const)('on a %s', (usual) => {
     test('no value outlives the range or the laser for which it was chosen', { timeout: 180_000 }, async () => {
       const { page } = road.app
       await road.openEditor()
-      await drawShapes(page, { id: 'shape', x: 100, y: 100, width: 40, height: 40 })
+      // Below the messages, which may come at any time.
+      await drawShapes(page, { id: 'shape', x: 100, y: 180, width: 40, height: 40 })
       await setParameters(page, 'shape', { processingType: 'VECTOR_CUTTING' })
       // Beside the shape, which is selected.
       await tapOnPage(250, 250)
@@ -103,7 +104,7 @@ describe.each(['phone', 'pad'] as const)('on a %s', (usual) => {
       await thickness.waitFor({ state: 'detached' })
       await shot('prisms')
       await closeSheet()
-      await tapOnPage(120, 120)
+      await tapOnPage(120, 200)
       await page.getByRole('tab', { name: 'Parameters' }).tap()
       // The cylinder only lent it another type. The laser before has four times the power.
       const parameters = page.locator('.element-container__summary')
