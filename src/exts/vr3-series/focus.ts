@@ -34,9 +34,15 @@ const STOPPING = 300
 /** The checks before the head moves. */
 export const READY = [connected, busy, ...resting, intact('height')]
 
-/** The machine goes back to rest; it may be lost by now. */
-const releaseHead = ({ driver, host }: Vr3) =>
-  driver?.switchMode('P_IDLE').catch((error) => host.log.warn('the machine does not rest', error))
+const isOnWayHome = (error: unknown) => error instanceof HeadStopped && error.isHoming
+
+/** The machine goes back to rest; it may be lost by now. A head on its way home must get there first. */
+async function releaseHead({ driver, host }: Vr3, error?: unknown): Promise<void> {
+  const noteFailure = (failure: unknown) => host.log.warn('the machine does not rest', failure)
+  const rest = () => driver?.switchMode('P_IDLE').catch(noteFailure)
+  if (isOnWayHome(error)) driver?.untilHome().then(rest, noteFailure)
+  else await rest()
+}
 
 const addressOf = ({ connectIdentity, ip }: Vr3Info) => connectIdentity || ip
 
@@ -78,7 +84,7 @@ export function focusOn(machine: Vr3, thickness: number, checks: readonly Check<
         try {
           await driver!.moveHead({ z, F: FAST })
         } catch (error) {
-          await releaseHead(machine)
+          await releaseHead(machine, error)
           // A user who has stopped the head knows why it isn't there.
           if (error instanceof HeadStopped) throw new Refused('focus')
           throw error
@@ -149,13 +155,9 @@ async function leaveSearch(machine: Vr3, error: unknown): Promise<void> {
   const { host, driver } = machine
   const noteFailure = (failure: unknown) => host.log.warn('the search was not ended', failure)
   endHostSearch(machine).catch(noteFailure)
-  if (error instanceof HeadStopped && error.isHoming) {
-    driver?.untilHome().then(() => releaseHead(machine), noteFailure)
-    return
-  }
   // Its last move may still be on the way.
-  await driver?.stopHead().catch(noteFailure)
-  await releaseHead(machine)
+  if (!isOnWayHome(error)) await driver?.stopHead().catch(noteFailure)
+  await releaseHead(machine, error)
 }
 
 async function explainEnd(machine: Vr3, link: Link, error: unknown): Promise<void> {

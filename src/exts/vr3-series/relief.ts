@@ -37,7 +37,7 @@ function sinkingWithin(roomFor: (machine: Vr3, job: Job) => number | null | unde
   }
 }
 export const withinMaterial = sinkingWithin((_machine, { form }) => form.thickness)
-export const aboveBed = sinkingWithin(({ info: { z } }) => z && Math.max(0, z - REST))
+export const aboveBed = sinkingWithin(({ info: { z } }) => (z ? Math.max(0, z - REST) : undefined))
 
 /** A relief is burnt away layer by layer, each scanned in another direction. The head follows the surface down. */
 export function reliefLayers(element: JobElement, layer_id: number, jumpFeed: number): JobElement[] | undefined {
