@@ -121,6 +121,17 @@ test('a frame follows what is selected, and a job takes its place', async () => 
   expect(traced()).toEqual([outline(40, 30)])
   expect(device.frame!.text).toEqual(expect.stringContaining('F30000'))
 
+  const redraw = (...elementIds: string[]) => {
+    Object.assign(machine.host.editor, { elementIds })
+    return model.on!.redrawn!(machine)
+  }
+  await redraw('blue', 'red')
+  expect(traced()).toEqual([[20, 30, 50, 30, 50, 40, 20, 40, 20, 30]])
+  await redraw()
+  await until(machine, 'IDLE')
+  await traceFrame(machine, page, frameSettings(machine), forever)
+  await until(machine, 'FRAME_WORKING')
+
   const selecting = select('blue')
   await machine.driver!.stop()
   await selecting
