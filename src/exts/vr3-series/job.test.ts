@@ -192,6 +192,12 @@ test('a machine that has fallen asleep is woken for a frame, and for a job', asy
   await until(machine, 'IDLE')
   device.fallAsleep()
   await until(machine, 'SLEEP')
+  // It wakes up without a word.
+  const { switchMode } = device
+  device.switchMode = (mode) => {
+    switchMode.call(device, mode)
+    return new Promise(() => undefined) as never
+  }
   await burn(machine, page)
   await until(machine, 'BEFORE_START')
 })

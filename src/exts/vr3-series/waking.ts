@@ -1,8 +1,9 @@
-import { PROCESSING_EVENT, sleep } from '@lathmere/common'
+import { PROCESSING_EVENT, sleep, withTimeout } from '@lathmere/common'
 import type { Vr3Session } from './session'
 
-/** Milliseconds in which a machine wakes up. */
+/** Milliseconds in which a machine wakes up, and in which it answers that it does. */
 const WAKING = 300
+const ANSWER_LIMIT = 3000
 
 /** Gets the machine ready for work or for a focus. */
 export async function switchMode({ machine, calls }: Vr3Session, mode: 'P_IDLE' | 'P_AUTOFOCUS'): Promise<void> {
@@ -16,5 +17,7 @@ export async function wakeUp(session: Vr3Session): Promise<void> {
   const { info, host } = session.machine
   if (info.status !== PROCESSING_EVENT.SLEEP) return
   // Whatever it is woken for tells whether it is awake.
-  await switchMode(session, 'P_IDLE').catch((error) => host.log.warn('the machine was not woken', error))
+  await withTimeout(() => switchMode(session, 'P_IDLE'), ANSWER_LIMIT).catch((error) =>
+    host.log.warn('the machine was not woken', error),
+  )
 }
