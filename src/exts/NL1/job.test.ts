@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { sleep } from '@lathmere/common'
 import {
   cancelJob,
+  endFraming,
   followJob,
   traceFrame,
   frameSettings,
@@ -11,6 +12,7 @@ import {
   programPaths,
   progressOf,
   sendRun,
+  toggleFraming,
   writeConfig,
   type Design,
   type Job,
@@ -59,12 +61,12 @@ const design = (
 })
 const bladeDesign = () => design('KNIFE_CUT', {}, CUT, 'KNIFE_CUTTING')
 
-async function connect(options: Partial<FlatbedDeviceOptions> = {}) {
+async function connect(options: Partial<FlatbedDeviceOptions> = {}, more?: object) {
   const about = { model: 'NL1', address: `${app.block}.2`, timeFactor: Infinity, ...options } as const
   const simulated = await startFlatbedDevice(about)
   app.atEnd(() => simulated.close())
   const device = simulated.machine
-  const { machine, told } = app.create(model)
+  const { machine, told } = app.create(model, more)
   const link = await app.attach(machine, await app.lineTo(device.address))
   return { machine, told, link, device }
 }
@@ -161,6 +163,20 @@ test('a frame that does not begin does not wait for the button either', async ()
   // One round has been shown, the next one waits.
   device.holdsFrames = true
   await expect.poll(() => device.state).toBe('ready')
+  await expect.poll(() => device.state).toBe('idle')
+  await until(machine, 'IDLE')
+  expect(machine.info.hasFrameTip).toBe(false)
+})
+
+test('a frame whose user has left before it began ends as soon as it begins', async () => {
+  const page = bladeDesign()
+  const { machine, device } = await connect({ timeFactor: 1 }, { page: async () => page })
+  device.holdsFrames = true
+  const beginning = toggleFraming(machine)
+  await expect.poll(() => device.state).toBe('ready')
+  await endFraming(machine)
+  device.pressStart()
+  await beginning
   await expect.poll(() => device.state).toBe('idle')
   await until(machine, 'IDLE')
   expect(machine.info.hasFrameTip).toBe(false)

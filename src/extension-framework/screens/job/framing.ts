@@ -32,18 +32,21 @@ export async function stopFraming({ driver, host }: Machine): Promise<void> {
 export async function endFraming(machine: Machine): Promise<void> {
   // A machine that is lost just now ends it when it is back.
   giveUpErrand(machine, FRAME)
-  const isOn = () => isFraming(machine) || !!machine.info.hasFrameTip
-  if (!isFrameInTheMaking.value && !isOn()) return
-  try {
-    // Takes the place of one that is on its way.
-    await raceWithTimeout(
-      making.frame.run(async () => undefined),
-      STOP_LIMIT,
-    )
-  } catch (error) {
-    machine.host.log.warn('the frame is still being made', error)
+  const end = async () => {
+    if (isFraming(machine) || machine.info.hasFrameTip) await stopFraming(machine)
   }
-  if (isOn()) await stopFraming(machine)
+  if (isFrameInTheMaking.value) {
+    // Takes the place of the one that is on its way.
+    const madeWay = making.frame.run(async () => undefined)
+    try {
+      await raceWithTimeout(madeWay, STOP_LIMIT)
+    } catch (error) {
+      machine.host.log.warn('the frame is still being made', error)
+      // It may begin yet. Who starts another one meanwhile wants that.
+      madeWay.then(end, () => undefined)
+    }
+  }
+  await end()
 }
 
 /** Has a frame made and traced, unless another one is being made. The user is told when that fails. */
