@@ -139,9 +139,6 @@ export type ConnectType = ValueOf<typeof CONNECT_TYPE>
 
 export const PlatForm = namesAsValues('PC', 'Mobile', 'Pad')
 
-/** The kind of build; which look is shown is another matter. */
-export const AppType = { App: 'app', Pad: 'pad' } as const
-
 export const MessageType = { text: 0, textWithArgs: 1, textWithEvent: 2 } as const
 
 export const DEVICE_ERROR_TYPE = { fire: 'fire' } as const

@@ -203,7 +203,8 @@ export class DeviceManager extends DeviceConnections {
 
   /** A machine that was used before. It comes back, even if its connection was closed. */
   async loadUsed({ instanceId, name, snCode, version, power, connectIdentity, type }: SwitchEntry): Promise<Machine> {
-    const known = { name, snCode, version, power, connectIdentity, type } as Partial<MachineInfo>
+    // Lasers that belong to a model are not noted.
+    const known = { name, snCode, version, connectIdentity, type, ...(power && { power }) } as Partial<MachineInfo>
     const isLoaded = !!this.getMachine(instanceId)
     return this.load(instanceId, { ...(!isLoaded && known), shouldTryConnect: true })
   }

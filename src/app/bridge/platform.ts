@@ -25,7 +25,6 @@ interface HostGlobals {
   serverIp?: string
   BUILD_APP?: boolean
   BUILD_PHONE?: boolean
-  BUILD_PAD?: boolean
   DeApi?: unknown
   DE?: unknown
   qcm?: unknown
