@@ -22,6 +22,7 @@ export interface MaterialRecord {
   thickness?: number | null
   images?: string[]
   isCustom?: boolean
+  isFromFile?: boolean
   power?: number | number[]
   updatedAt?: number | string
   machineParas?: MachinePara[]
@@ -44,7 +45,17 @@ const lightOf = ({ planType }: MachinePara, defaults: ElementValues): ElementVal
 const rangeOf = ({ power }: ElementValues, { powerMinMaxRange }: ElementValues): ElementValues =>
   power && powerMinMaxRange ? { powerMinMaxRange: rangeUpTo(power, powerMinMaxRange) } : {}
 
-const COPIED = ['isDangerous', 'isMirror', 'isCustom', 'fanGear', 'purifierGear', 'thickness', 'diameter', 'perimeter']
+const COPIED = [
+  'isDangerous',
+  'isMirror',
+  'isCustom',
+  'isFromFile',
+  'fanGear',
+  'purifierGear',
+  'thickness',
+  'diameter',
+  'perimeter',
+]
 
 function fitsMachine(
   para: MachinePara,

@@ -8,9 +8,11 @@ vi.mock('@/app/cloud/endpoints', () => ({
   getMaterialIncrement: async () => ({}),
   getMaterialParaDetail: async () => ({ id: 7, machineParas: [{ id: 1, ...laser, power: 90, speed: 12 }] }),
 }))
+const addMaterial = vi.hoisted(() => vi.fn(async (_records: string) => true))
 vi.mock('@/app/services/de-api', () => {
   const ask = async () => '[]'
-  return { DeApi: { customMeterial: new Proxy({}, { get: () => ask }) } }
+  const known = { addMaterial, getAllOfficeMaterialIdAndUpdateAt: async () => [{ id: 1, updatedAt: 5 }] }
+  return { DeApi: { customMeterial: new Proxy(known, { get: (_, name) => known[name as 'addMaterial'] ?? ask }) } }
 })
 
 test('a sample that was chosen outside brings only numbers that a machine can take', async () => {
@@ -28,4 +30,16 @@ test('a sample that was chosen outside brings only numbers that a machine can ta
   expect(values.changePage.mock.lastCall).toMatchObject(['material', { id: 7 }])
   expect(values.takeSample.mock.lastCall).toMatchObject([{ processingType: CUT, matrix: { power: 100, speed: 40 } }])
   expect(values.takeSample.mock.lastCall![0].matrix).not.toHaveProperty('head')
+})
+
+test("a project's file never replaces a material of the maker, nor keeps the cloud from doing so", async () => {
+  const fromFile = [1, 2].map((id) => ({ id, updatedAt: 9e15 }))
+  addMaterial.mockClear()
+  await new MaterialManager().importProjectMaterial([...fromFile, { id: 3, isCustom: true, updatedAt: 7 }])
+  expect(addMaterial.mock.calls.map(([records]) => JSON.parse(records))).toEqual([
+    [
+      { id: 2, isFromFile: true, updatedAt: 0 },
+      { id: 3, isCustom: true, isFromFile: true, updatedAt: 7 },
+    ],
+  ])
 })

@@ -110,8 +110,17 @@ export class MaterialManager {
     await this.getMaterialByProductId(isCustom)
   }
 
-  async importProjectMaterial(records: MaterialRecord[]): Promise<unknown> {
-    return records.length ? DeApi.customMeterial.addMaterial(JSON.stringify(records)) : undefined
+  /**
+   * Takes over the materials that came with a project's file. They never replace the maker's, which the cloud keeps up
+   * to date, and are replaced by these as soon as it knows them.
+   */
+  async importProjectMaterial(records: readonly MaterialRecord[]): Promise<void> {
+    if (!records.length) return
+    const official = (await DeApi.customMeterial.getAllOfficeMaterialIdAndUpdateAt(false)) as KnownMaterial[]
+    const imported = records
+      .filter((record) => !official.some(({ id }) => id === record.id))
+      .map((record) => ({ ...record, isFromFile: true, updatedAt: record.isCustom ? record.updatedAt : 0 }))
+    if (imported.length) await DeApi.customMeterial.addMaterial(JSON.stringify(imported))
   }
 
   async deleteCustomMaterial(): Promise<void> {
@@ -213,7 +222,7 @@ export class MaterialManager {
     if (!detail) return
     const record = { ...(detail as MaterialRecord), isCustom: detail.channel === '/user/' }
     if (await this.getMaterialByMaterialId(record.id)) await DeApi.customMeterial.updateUseTime(record.id)
-    else await this.importProjectMaterial([record])
+    else await DeApi.customMeterial.addMaterial(JSON.stringify([record]))
     await this.getMaterialByProductId(record.isCustom)
     const [entry] = this.filterDeviceMaterial([record])
     if (!entry) return

@@ -79,5 +79,6 @@ test('a speed that is too high becomes the highest, and what the maker recommend
   const changes = { speed: 4000, repeat: 12 }
   const openCut = (material: MaterialEntry) => openWith('NL1', () => changes, material).valuesIn('VECTOR_CUTTING')
   expect(openCut(wood)).toMatchObject({ speed: 160, repeat: 12 })
-  expect(openCut({ ...wood, isCustom: true })).toMatchObject({ speed: 160, repeat: 1 })
+  for (const origin of [{ isCustom: true }, { isFromFile: true }])
+    expect(openCut({ ...wood, ...origin })).toMatchObject({ speed: 160, repeat: 1 })
 })

@@ -115,7 +115,7 @@ function replaceIn(
   return replaced
 }
 
-/** The maker has tried what he recommends. The user's own materials may have come with the file. */
+/** The maker has tried what he recommends. Own materials, and those that came with a file, may say anything. */
 function isRecommended(
   machine: Machine,
   { mode, material }: PageRecord,
@@ -124,7 +124,7 @@ function isRecommended(
   name: string,
   value: unknown,
 ): boolean {
-  if (!material || material.isCustom) return false
+  if (!material || material.isCustom || material.isFromFile) return false
   const values: Record<string, unknown> = { ...recommendFor(machine, mode, type, material, record).values }
   return isEqual(values[name], value)
 }
