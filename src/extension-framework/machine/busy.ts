@@ -1,15 +1,42 @@
 import { watch } from 'vue'
 import { PROCESS_MESSAGE_KEYS } from '@/common/enums'
-import { raceWithTimeout } from '@/common/timing'
+import { raceWithTimeout, sleep } from '@/common/timing'
 import { isKept } from '../job/folders'
 import { isFraming, isWorking, type Machine } from './machine'
 
 const STOP_LIMIT = 3000
+/** Milliseconds in which a machine that has ended its work says so. */
+const WORD_LIMIT = 2000
+
+const isBusy = (machine: Machine) => isWorking(machine) || isFraming(machine)
+
+/** Has a machine end what it is at. */
+export async function endWork(machine: Machine): Promise<void> {
+  await raceWithTimeout(machine.driver!.stop(), STOP_LIMIT)
+  readSilentEnd(machine).catch((error) => machine.host.log.warn('nobody knows whether the machine has stopped', error))
+}
+
+/** A machine that had nothing to end says nothing. It is asked what it does, else it would count as busy for ever. */
+async function readSilentEnd(machine: Machine): Promise<void> {
+  const { driver } = machine
+  let isSilent = isBusy(machine)
+  const stopWatching = watch(
+    () => machine.info.status,
+    () => {
+      isSilent = false
+    },
+    { flush: 'sync' },
+  )
+  await sleep(WORD_LIMIT)
+  stopWatching()
+  if (isSilent && machine.driver === driver) await driver?.readState?.()
+}
 
 /** Ends whatever the machine is at, and tells the user when it may not have understood. */
-export async function stopMachine({ host, driver }: Machine): Promise<void> {
+export async function stopMachine(machine: Machine): Promise<void> {
+  const { host } = machine
   try {
-    await raceWithTimeout(driver!.stop(), STOP_LIMIT)
+    await endWork(machine)
   } catch (error) {
     host.log.error('the machine was not stopped in time', error)
     host.showToast('device.process.cancel_not_confirmed', 'error')
@@ -25,7 +52,7 @@ export async function askToStop(machine: Machine): Promise<void> {
   const { host, link } = machine
   const over = new AbortController()
   watch(
-    () => isWorking(machine) || isFraming(machine),
+    () => isBusy(machine),
     () => over.abort(),
     { once: true },
   )

@@ -194,6 +194,15 @@ test('a job is heated for, paused, cancelled and repeated; until then nothing el
   expect(machine.info.taskId).toEqual(again.id)
 })
 
+test('a machine that drops a job without a word is free again', async () => {
+  const { machine, device } = await connect()
+  await burn(machine, design())
+  vi.spyOn(device, 'say').mockReturnValue(undefined)
+  await cancelJob(machine)
+  expect(device.state).toBe('idle')
+  await until(machine, 'IDLE')
+})
+
 test('firmware that knows no preheating gets all jobs but those for the infrared source', async () => {
   const { machine, device } = await connect()
   delete device.settings.needPreheat

@@ -8,6 +8,7 @@ import type { Vr3Session } from './session'
 /** Sets the clock of a machine that has just been connected, and finds out what is left from before. */
 export async function greet(session: Vr3Session): Promise<void> {
   const { machine, calls, accessories } = session
+  machine.update({ faults: [] })
   const told = await Promise.allSettled([
     calls.changeMachine({ data: { syncTime: clockText(new Date()) } }),
     calls.alarms(),

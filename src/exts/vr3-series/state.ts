@@ -47,5 +47,5 @@ export async function readState(session: Vr3Session): Promise<void> {
   const state = hasLostJob ? PAUSE_PROCESS : (OWN_STATES[status.mode] ?? stateOf(status))
   const packages = [{ contentId: machine.model.firmwareContentId!, contentVersion: machine.info.version }]
   const known = { ...settings, ...parts, delays, hasLostJob, openSensors: undefined, packages }
-  machine.update({ faults: [], ...known, ...(before === session.reportedStates && { status: state }) })
+  machine.update({ ...known, ...(before === session.reportedStates && { status: state }) })
 }

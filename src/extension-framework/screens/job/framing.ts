@@ -4,6 +4,7 @@ import { raceWithTimeout } from '@/common/timing'
 import { Refused } from '../../checks/checks'
 import { traceFrame, makeFrame, traceJob } from '../../job/frame'
 import { making, type Job, type Page } from '../../job/job'
+import { endWork } from '../../machine/busy'
 import { FRAME, giveUpErrand } from '../../machine/errands'
 import { isFraming, type Machine } from '../../machine/machine'
 import { frameSettings } from '../../machine/offers'
@@ -17,11 +18,12 @@ const STOP_LIMIT = 3000
 /** A newer frame has taken its place, or the user has left. */
 const isOutdated = (error: unknown) => (error as Error).name === 'AbortError'
 
-export async function stopFraming({ driver, host }: Machine): Promise<void> {
+export async function stopFraming(machine: Machine): Promise<void> {
+  if (!machine.driver) return
   try {
-    if (driver) await raceWithTimeout(driver.stop(), STOP_LIMIT)
+    await endWork(machine)
   } catch (error) {
-    host.log.error('the frame was not ended in time', error)
+    machine.host.log.error('the frame was not ended in time', error)
   }
 }
 
