@@ -3,6 +3,7 @@ import vue from 'eslint-plugin-vue'
 import vueParser from 'vue-eslint-parser'
 import { layers } from './scripts/lint/layers.js'
 import { modelIds } from './scripts/lint/model-ids.js'
+import { wholeKeys } from './scripts/lint/whole-keys.js'
 
 export default tseslint.config(
   { ignores: ['dist/**', 'node_modules/**', '.cache/**', '**/*.glsl.ts'] },
@@ -12,10 +13,15 @@ export default tseslint.config(
       parser: vueParser,
       parserOptions: { parser: tseslint.parser, sourceType: 'module', extraFileExtensions: ['.vue'] },
     },
-    plugins: { vue, '@typescript-eslint': tseslint.plugin, lathmere: { rules: { layers, 'model-ids': modelIds } } },
+    plugins: {
+      vue,
+      '@typescript-eslint': tseslint.plugin,
+      lathmere: { rules: { layers, 'model-ids': modelIds, 'whole-keys': wholeKeys } },
+    },
     rules: {
       'lathmere/layers': 'error',
       'lathmere/model-ids': 'error',
+      'lathmere/whole-keys': 'error',
       eqeqeq: ['error', 'always', { null: 'ignore' }],
       'no-var': 'error',
       'prefer-const': ['error', { destructuring: 'all' }],

@@ -76,7 +76,7 @@ export const model: Model = {
   info: { ...MACHINE_INFO, power: 10 },
   traits,
   pictures: machinePictures(look),
-  modes: [modeOption(MODE.LASER_PLANE, 'laser_flat', 'baseplate-flat')],
+  modes: [modeOption(MODE.LASER_PLANE, 'device.mode.laser_flat', 'baseplate-flat')],
   types: laserTypes({ engraving: modes, cutting: modes }),
   forms: { [MODE.LASER_PLANE]: planeForm() },
   elements: laserElements(),

@@ -29,7 +29,7 @@ const STEPS: Record<string, [number, number]> = {
 
 export const model: Model = {
   ...plain,
-  modes: [...plain.modes, modeOption(MODE.CURVE_PROCESS, 'curve_process', 'beta')],
+  modes: [...plain.modes, modeOption(MODE.CURVE_PROCESS, 'device.mode.curve_process', 'beta')],
   types: laserTypes({ engraving: [MODE.LASER_PLANE, MODE.CURVE_PROCESS], cutting: [MODE.LASER_PLANE] }),
   forms: { ...plain.forms, [MODE.CURVE_PROCESS]: movedForm() },
   speeds: { ...plain.speeds, [MODE.CURVE_PROCESS]: plain.speeds[MODE.LASER_PLANE] },

@@ -179,14 +179,14 @@ export const BITMAP_MODE = {
 } as const
 
 export const BITMAP_MODE_OPTIONS: { label: string; value: string }[] = [
-  'grayscale',
-  'Jarvis',
-  'Bayer',
-  'Floyd',
-  'Stucki',
-  'Atkinson',
-  'Sierra',
-].map((value) => ({ label: `device.common.${value.toLowerCase()}`, value }))
+  { value: 'grayscale', label: 'device.common.grayscale' },
+  { value: 'Jarvis', label: 'device.common.jarvis' },
+  { value: 'Bayer', label: 'device.common.bayer' },
+  { value: 'Floyd', label: 'device.common.floyd' },
+  { value: 'Stucki', label: 'device.common.stucki' },
+  { value: 'Atkinson', label: 'device.common.atkinson' },
+  { value: 'Sierra', label: 'device.common.sierra' },
+]
 
 export const BITMAP_ENGRAVE_MODE = { NORMAL: 'normal', DOT: 'dot' } as const
 export const BITMAP_SCAN_MODE = { Z_MODE: 'zMode', ONEWAY: 'oneWay' } as const

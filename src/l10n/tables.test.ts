@@ -29,8 +29,8 @@ const chinese = await load('zh-CN')
 
 test('every message key in the code has a text', () => {
   const texts = new Map(textsOf(english))
-  // A name may also stand for the texts below it.
-  const hasText = (key: string) => texts.has(key) || [...texts.keys()].some((name) => name.startsWith(`${key}.`))
+  // An alarm's key stands for the texts below it.
+  const hasText = (key: string) => texts.has(key) || (texts.has(`${key}.title`) && texts.has(`${key}.content`))
   const key = new RegExp(`(['"\`])((?:${Object.keys(english).join('|')})(?:\\.[\\w-]+)+)\\1`, 'g')
   const missing = Object.entries(sources).flatMap(([file, source]) =>
     [...source.replace(BOUND_VALUE, '').matchAll(key)]

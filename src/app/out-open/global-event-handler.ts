@@ -50,8 +50,8 @@ export class GlobalEventHandler {
     const isMachineBusy =
       deviceManager.isFraming || !!deviceManager.machine?.info.hasFrameTip || taskListManager.flags.isMinimized
     if (isWrongPlace || isMachineBusy) {
-      const reason = isWrongPlace ? 'not_support_open_file' : 'processing_open_file_error'
-      modal.showToast({ icon: 'warning', msg: `mobile.projects.${reason}` })
+      const msg = isWrongPlace ? 'mobile.projects.not_support_open_file' : 'mobile.projects.processing_open_file_error'
+      modal.showToast({ icon: 'warning', msg })
       return false
     }
     this.outOpenFileEnd()

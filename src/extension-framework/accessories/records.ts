@@ -69,11 +69,15 @@ export const PICTURES: Record<AccessoryKind, string> = {
   purifier: STATUS_IMAGES.largePurifier,
 }
 
+const NAMES: Record<AccessoryKind, string> = {
+  fan: 'device.plugin.fanName',
+  purifier: 'device.plugin.purifierName',
+}
 const LAST_CHARACTERS = 6
 
 /** Its name as a text key with a value: those of one kind differ by the end of their address. */
 export const nameOf = ({ kind, id }: Pick<ListedAccessory, 'kind' | 'id'>) =>
-  [`device.plugin.${kind}Name`, { mask: id.slice(-LAST_CHARACTERS).replaceAll(':', '') }] as const
+  [NAMES[kind], { mask: id.slice(-LAST_CHARACTERS).replaceAll(':', '') }] as const
 
 /** The accessories that a machine is linked to, in the order of the dongle. */
 export const linkedAccessories = ({ fan, purifier }: AccessoryInfo): (Fan | Purifier)[] =>
@@ -154,10 +158,10 @@ export function readPurifierReport(line: string) {
 
 // What can be wrong with them
 
-const alarm = (code: string, img: string, more: Partial<Alarm> = {}): Alarm => ({
+const alarm = (code: string, msg: string, img: string, more: Partial<Alarm> = {}): Alarm => ({
   code,
+  msg,
   img,
-  msg: `device.plugin.error.${code.toLowerCase().replaceAll(' ', '_')}`,
   canBeIgnored: false,
   page: '',
   confirmLabelKey: 'device.flame_alarm.false_detected.positive_text',
@@ -171,13 +175,13 @@ const WHILE_WORKING = {
 }
 
 const ALARMS = [
-  alarm('M9064 S1-1', STATUS_IMAGES.fanError),
-  alarm('M9064 S1-2', STATUS_IMAGES.fanError, WHILE_WORKING),
-  alarm('M9064 S4-1', STATUS_IMAGES.abnormalFilter),
-  alarm('M9064 S4-2', STATUS_IMAGES.abnormalFilter, WHILE_WORKING),
-  alarm('M9039 S1', STATUS_IMAGES.large_purifier_gap_open),
-  alarm('M9039 S2', STATUS_IMAGES.large_purifier_error),
-  alarm('M9039 S4', STATUS_IMAGES.large_purifier_error),
+  alarm('M9064 S1-1', 'device.plugin.error.m9064_s1-1', STATUS_IMAGES.fanError),
+  alarm('M9064 S1-2', 'device.plugin.error.m9064_s1-2', STATUS_IMAGES.fanError, WHILE_WORKING),
+  alarm('M9064 S4-1', 'device.plugin.error.m9064_s4-1', STATUS_IMAGES.abnormalFilter),
+  alarm('M9064 S4-2', 'device.plugin.error.m9064_s4-2', STATUS_IMAGES.abnormalFilter, WHILE_WORKING),
+  alarm('M9039 S1', 'device.plugin.error.m9039_s1', STATUS_IMAGES.large_purifier_gap_open),
+  alarm('M9039 S2', 'device.plugin.error.m9039_s2', STATUS_IMAGES.large_purifier_error),
+  alarm('M9039 S4', 'device.plugin.error.m9039_s4', STATUS_IMAGES.large_purifier_error),
 ]
 
 /** Faults without an entry are nobody's business. */

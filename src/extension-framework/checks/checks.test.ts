@@ -51,9 +51,9 @@ test('zero is a value', async () => {
 })
 
 test.each([
-  ['the edge of the bed', 'LASER_CYLINDER', 190, 'element_out_zoom'],
-  ['the line of the axis', 'LASER_CYLINDER', 90, 'element_over_axis'],
-  ['the shaded strip', 'CONVEYOR_EXTENSION', 90, 'element_in_shade'],
+  ['the edge of the bed', 'LASER_CYLINDER', 190, 'device.process.element_out_zoom'],
+  ['the line of the axis', 'LASER_CYLINDER', 90, 'device.process.element_over_axis'],
+  ['the shaded strip', 'CONVEYOR_EXTENSION', 90, 'device.process.element_in_shade'],
 ])('a design that crosses %s is refused, and the user hears of that', async (_, mode, top, text) => {
   const { machine, told } = create()
   const marks = (_info: object, page: Page) =>
@@ -63,7 +63,7 @@ test.each([
   const box = { left: 50, right: 90, top, bottom: top + 40 }
   const about = { job: { mode, area, box, form: { rotaryAttachmentType: 'roller' } } } as unknown as About
   await expect(passChecks(machine, [boundary], about)).rejects.toThrow('refused by boundary')
-  expect(told).toEqual([`device.process.${text}`])
+  expect(told).toEqual([text])
 })
 
 test('what has no area cannot be filled', async () => {

@@ -284,20 +284,23 @@ export const flameCheck = <M extends Machine>(
   async refuses(machine, { job, signal }) {
     const { host } = machine
     if (isWatched(machine) || !job || !isFireRisk(job)) return false
-    const text = (part: string) => `device.flame_alarm.detected.${part}`
     const answer = await host.ask(
       {
         name: 'fireWarning',
-        title: text('title'),
-        content: text('content'),
-        yes: text('positive_text'),
-        no: text('negative_text'),
+        title: 'device.flame_alarm.detected.title',
+        content: 'device.flame_alarm.detected.content',
+        yes: 'device.flame_alarm.detected.positive_text',
+        no: 'device.flame_alarm.detected.negative_text',
       },
       signal,
     )
     if (answer === 'yes') await passChecks(machine, [connected])
     if (answer !== 'no') return !answer
-    host.track('dialogOperation', { name: 'safetyWarn', msg: host.text(text('content')), type: 'enableFire' })
+    host.track('dialogOperation', {
+      name: 'safetyWarn',
+      msg: host.text('device.flame_alarm.detected.content'),
+      type: 'enableFire',
+    })
     try {
       await watch(machine)
       return false

@@ -7,7 +7,9 @@ const SKIPPED: string[] = [TYPE.BRUSH_PAINTING_BLOCK, TYPE.BRUSH_PAINTING_LINE, 
 const PRESSED: string[] = [TYPE.ACTIVE_PRESS, TYPE.ACTIVE_PRESS_FILL]
 const CUT: string[] = [TYPE.ACTIVE_KNIFE_CUT, TYPE.ACTIVE_DISC_PRESS, ...PRESSED]
 
-const tip = (kind: string) => `device.process.before_process_default_data_${kind}_tips`
+const POWER_TIP = 'device.process.before_process_default_data_power_tips'
+const PRESSURE_TIP = 'device.process.before_process_default_data_pressure_tips'
+const CUT_TIP = 'device.process.before_process_default_data_cut_tips'
 
 function keyParameter(type: string, defaults: ElementValues): 'cutValue' | 'cutPressure' | 'power' {
   if (CUT.includes(type)) return 'cutValue'
@@ -33,11 +35,11 @@ export function findUntouched(
     if (SKIPPED.includes(processingType) || (mode === 'PRINTER_KNIFE_CUT' && isPicture)) continue
     const defaults = table[processingType] ?? {}
     if (isPicture && powerMinMaxRange && isEqual(powerMinMaxRange, defaults.powerMinMaxRange))
-      return { tip: tip('power'), value: powerMinMaxRange.join('~'), ids }
+      return { tip: POWER_TIP, value: powerMinMaxRange.join('~'), ids }
     const key = keyParameter(processingType, defaults)
     if (params[key] === undefined || params[key] !== defaults[key]) continue
-    const kind = key === 'power' ? 'power' : PRESSED.includes(processingType) ? 'pressure' : 'cut'
-    return { tip: tip(kind), value: params[key], ids }
+    const tip = key === 'power' ? POWER_TIP : PRESSED.includes(processingType) ? PRESSURE_TIP : CUT_TIP
+    return { tip, value: params[key], ids }
   }
   return undefined
 }

@@ -10,8 +10,23 @@ export interface DeviceCardOptions extends MachineLook {
   readonly deviceWifi: string
 }
 
-const lightText = (stage: string, color: string) =>
-  color === 'blue' ? 'device.color.blue' : `mobile.connect.${stage}_light_color_${color}`
+/** Names of the light's colours while a machine waits for its network. */
+const WAITING_LIGHTS = {
+  white: 'mobile.connect.pre_light_color_white',
+  yellow: 'mobile.connect.pre_light_color_yellow',
+  green: 'mobile.connect.pre_light_color_green',
+  purple: 'mobile.connect.pre_light_color_purple',
+}
+/** The same once it has one. */
+const CONNECTED_LIGHTS = {
+  white: 'mobile.connect.success_light_color_white',
+  green: 'mobile.connect.success_light_color_green',
+  purple: 'mobile.connect.success_light_color_purple',
+  blue_white: 'mobile.connect.success_light_color_blue_white',
+  blue: 'device.color.blue',
+}
+/** Colours of a machine's light: when it can be told a network, and when it has one. */
+export type LightColors = readonly [waiting: keyof typeof WAITING_LIGHTS, connected: keyof typeof CONNECTED_LIGHTS]
 
 /** What the application shows of a model before any machine of it is connected. */
 export function deviceCard({ extId, sno, traits, deviceWifi, ...look }: DeviceCardOptions) {
@@ -30,8 +45,8 @@ export function deviceCard({ extId, sno, traits, deviceWifi, ...look }: DeviceCa
     powerImg: drawMachine(look, 'beam'),
     /** The step that asks for the button, which is held until the light has the first colour. */
     setGif: drawMachine(look, 'button'),
-    preLightColor: lightText('pre', waiting),
-    successLightColor: lightText('success', connected),
+    preLightColor: WAITING_LIGHTS[waiting],
+    successLightColor: CONNECTED_LIGHTS[connected],
     connectImg: drawMachine(look, 'network'),
     noticeImg: drawMachine(look, 'success'),
   }

@@ -1,3 +1,5 @@
+import type { LightColors } from './device-card'
+
 const LIGHTS = {
   white: '#f4f6fa',
   yellow: '#f5c518',
@@ -15,8 +17,7 @@ export interface MachineLook {
   readonly accent: string
   /** Whether it works under a lid; without one it is a frame over its bed. */
   readonly hasLid?: boolean
-  /** Colours of its light: when it can be told a network, and when it has one. */
-  readonly lights: readonly [waiting: keyof typeof LIGHTS, connected: keyof typeof LIGHTS]
+  readonly lights: LightColors
 }
 
 /** Scenes in which the machine is drawn. */

@@ -28,10 +28,10 @@ export const SUPPORT_PAGES = {
   updateLog: 'release-notes',
 }
 
-/** A mode, with the ends of its text's and its icon's names. */
+/** A mode, with the key of its text and a part of its icon's name. */
 export const modeOption = (value: string, label: string, icon: string): ModeOption => ({
   value,
-  label: `device.mode.${label}`,
+  label,
   icon: `new-device-group-${icon}-unselected`,
 })
 
@@ -49,10 +49,10 @@ export const TOOL_COLORS = { color: 0x27a0f3, fillColor: '#27a0f3' }
 
 type TypeRow = readonly [value: string, label: string, isFill: boolean, colors: typeof ENGRAVING, imageType?: string]
 const LASER_TYPES: readonly TypeRow[] = [
-  [TYPE.VECTOR_ENGRAVING, 'line_engrave', false, ENGRAVING],
-  [TYPE.FILL_VECTOR_ENGRAVING, 'fill_engrave', true, ENGRAVING],
-  [TYPE.VECTOR_CUTTING, 'line_cut', false, CUTTING],
-  [TYPE.BITMAP_ENGRAVING, 'engrave', true, ENGRAVING, IMAGE_TYPE.BITMAP],
+  [TYPE.VECTOR_ENGRAVING, 'device.processing_type.line_engrave', false, ENGRAVING],
+  [TYPE.FILL_VECTOR_ENGRAVING, 'device.processing_type.fill_engrave', true, ENGRAVING],
+  [TYPE.VECTOR_CUTTING, 'device.processing_type.line_cut', false, CUTTING],
+  [TYPE.BITMAP_ENGRAVING, 'device.processing_type.engrave', true, ENGRAVING, IMAGE_TYPE.BITMAP],
 ]
 
 /** Types of a laser for lines, shapes and pictures, by the modes in which it can engrave and cut. */
@@ -62,7 +62,7 @@ export const laserTypes = (
 ): TypeOption[] =>
   LASER_TYPES.map(([value, label, isFill, colors, imageType = IMAGE_TYPE.VECTOR]) => ({
     value,
-    label: `device.processing_type.${label}`,
+    label,
     isFill,
     ...colors,
     imageType,

@@ -3,9 +3,9 @@ import { FLAME_PICTURE } from '@lathmere/kit'
 import { PICTURES } from './alarm-pictures'
 import type { Bz1, Bz1Info } from './info'
 
-const alarm = (code: string, more: Partial<Alarm> = {}): Alarm => ({
+const alarm = (code: string, msg: string, more: Partial<Alarm> = {}): Alarm => ({
   code,
-  msg: `device.bz1.error.${code.toLowerCase().replaceAll(' ', '_')}`,
+  msg,
   canBeIgnored: false,
   ...more,
 })
@@ -27,27 +27,43 @@ const resetProbe = ({ driver, host }: Bz1) =>
 
 /** Alarms by the machine's reports, word for word. */
 export const ALARMS: readonly Alarm[] = [
-  ...['M222 S4', 'M222 S7', 'M222 S20', 'M222 S21', 'M53 S0', 'M53 T0', 'M8'].map((code) => alarm(code)),
-  alarm('M222 S22', { page: 'laser' }),
-  alarm('M53 W0', { page: 'temperature', img: PICTURES.warm }),
-  alarm('M53 W1', { page: 'temperature', img: PICTURES.hot }),
-  ...['M53 C1', 'M53 C2', 'M53 W2'].map((code) => alarm(code, BASEPLATE)),
-  alarm('M363 S0', { page: 'probe', img: PICTURES.probeMissed }),
-  alarm('M363 S2', { page: 'probe', img: PICTURES.probeBroken }),
-  ...['M363 S4', 'M363 S5'].map((code) => alarm(code, LEFT_OUT)),
-  alarm(PROBE_OUT, {
+  alarm('M222 S4', 'device.bz1.error.m222_s4'),
+  alarm('M222 S7', 'device.bz1.error.m222_s7'),
+  alarm('M222 S20', 'device.bz1.error.m222_s20'),
+  alarm('M222 S21', 'device.bz1.error.m222_s21'),
+  alarm('M53 S0', 'device.bz1.error.m53_s0'),
+  alarm('M53 T0', 'device.bz1.error.m53_t0'),
+  alarm('M8', 'device.bz1.error.m8'),
+  alarm('M222 S22', 'device.bz1.error.m222_s22', { page: 'laser' }),
+  alarm('M53 W0', 'device.bz1.error.m53_w0', { page: 'temperature', img: PICTURES.warm }),
+  alarm('M53 W1', 'device.bz1.error.m53_w1', { page: 'temperature', img: PICTURES.hot }),
+  alarm('M53 C1', 'device.bz1.error.m53_c1', BASEPLATE),
+  alarm('M53 C2', 'device.bz1.error.m53_c2', BASEPLATE),
+  alarm('M53 W2', 'device.bz1.error.m53_w2', BASEPLATE),
+  alarm('M363 S0', 'device.bz1.error.m363_s0', { page: 'probe', img: PICTURES.probeMissed }),
+  alarm('M363 S2', 'device.bz1.error.m363_s2', { page: 'probe', img: PICTURES.probeBroken }),
+  alarm('M363 S4', 'device.bz1.error.m363_s4', LEFT_OUT),
+  alarm('M363 S5', 'device.bz1.error.m363_s5', LEFT_OUT),
+  alarm(PROBE_OUT, 'device.bz1.error.m363_s3', {
     ...LEFT_OUT,
     canBeClosed: true,
     confirmLabelKey: 'device.bz1.to_reset',
     confirmAction: (machine) => void resetProbe(machine as Bz1),
   }),
-  alarm('M222 S9', { type: 'fire' }),
-  alarm('M53 F5', { page: 'flame', img: FLAME_PICTURE }),
-  alarm('M53 L1', { img: CLEAN_LENS, canBeIgnored: true, isNeedless: (info) => !(info as Bz1Info).remindsOfCleaning }),
+  alarm('M222 S9', 'device.bz1.error.m222_s9', { type: 'fire' }),
+  alarm('M53 F5', 'device.bz1.error.m53_f5', { page: 'flame', img: FLAME_PICTURE }),
+  alarm('M53 L1', 'device.bz1.error.m53_l1', {
+    img: CLEAN_LENS,
+    canBeIgnored: true,
+    isNeedless: (info) => !(info as Bz1Info).remindsOfCleaning,
+  }),
 ]
 
 /** The alarm of the older air pump, by the numbers of what is wrong with it. */
-export const pumpAlarm = (faults: readonly number[]): Alarm => ({ ...alarm('M53 B1'), code: faults.join(' ') })
+export const pumpAlarm = (faults: readonly number[]): Alarm => ({
+  ...alarm('M53 B1', 'device.bz1.error.m53_b1'),
+  code: faults.join(' '),
+})
 
 /** The machine names the states of its probe otherwise when it is asked. */
 const PROBE_ALARMS: Readonly<Record<number, string | undefined>> = {

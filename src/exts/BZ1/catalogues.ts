@@ -21,11 +21,11 @@ import { isWeak } from './air'
 import type { Bz1Info } from './info'
 
 export const MODES: readonly ModeOption[] = [
-  modeOption(MODE.LASER_PLANE, 'laser_flat', 'baseplate-flat'),
-  modeOption(MODE.LASER_CYLINDER, 'laser_cylindrical', 'laser-cylinder'),
-  closedMode(MODE.LASER_CONVEYOR_FEEDER, 'laser_conveyor_feeder', 'conveyor'),
-  closedMode(MODE.CURVE_PROCESS, 'curve_process', 'beta'),
-  modeOption(MODE.SCREEN_PRINT, 'screen_print', 'screen-print'),
+  modeOption(MODE.LASER_PLANE, 'device.mode.laser_flat', 'baseplate-flat'),
+  modeOption(MODE.LASER_CYLINDER, 'device.mode.laser_cylindrical', 'laser-cylinder'),
+  closedMode(MODE.LASER_CONVEYOR_FEEDER, 'device.mode.laser_conveyor_feeder', 'conveyor'),
+  closedMode(MODE.CURVE_PROCESS, 'device.mode.curve_process', 'beta'),
+  modeOption(MODE.SCREEN_PRINT, 'device.mode.screen_print', 'screen-print'),
 ]
 
 const CUTTING = [MODE.LASER_PLANE, MODE.LASER_CONVEYOR_FEEDER]

@@ -116,9 +116,15 @@ const shaded: Check<Bz1> = {
   name: 'lightInterferenceCheck',
   async refuses({ driver, host, link }, { signal }) {
     if (!(await driver?.isBlinded())) return false
-    const text = 'device.bz1.error.m53_i0'
     const over = AbortSignal.any([signal, link?.closed].flatMap((each) => each ?? []))
-    await host.ask({ title: `${text}.title`, content: `${text}.content`, yes: 'device.common.got_it' }, over)
+    await host.ask(
+      {
+        title: 'device.bz1.error.m53_i0.title',
+        content: 'device.bz1.error.m53_i0.content',
+        yes: 'device.common.got_it',
+      },
+      over,
+    )
     return false
   },
 }

@@ -15,7 +15,7 @@ const inFocus: Check = {
   refuses: (_machine, { job, page = job }) => !!page && focalLength(page) === undefined,
   explain({ host }, { job, page = job }) {
     const isFlat = page?.mode === PROCESSING_MODE.LASER_PLANE
-    host.showToast(`device.process.${isFlat ? 'thickness_is_empty' : 'catch_data_empty'}`)
+    host.showToast(isFlat ? 'device.process.thickness_is_empty' : 'device.process.catch_data_empty')
   },
 }
 /** The lens has to pass over what turns. */

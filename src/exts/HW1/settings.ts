@@ -31,8 +31,8 @@ export const settings = (machine: Flatbed) => (): readonly SettingEntry[] => {
       id: 'workParam',
       label: 'device.setting.work_param',
       formData: [
-        slider(machine, 'purifierTimeout', 'purifier_timeout', { min: 5, max: 120, suffix: 's' }),
-        slider(machine, 'laserPower', 'output_power', { min: 1, max: 15, suffix: '%' }),
+        slider(machine, 'purifierTimeout', 'device.setting.purifier_timeout', { min: 5, max: 120, suffix: 's' }),
+        slider(machine, 'laserPower', 'device.setting.output_power', { min: 1, max: 15, suffix: '%' }),
       ],
     },
   ]

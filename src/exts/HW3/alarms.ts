@@ -1,7 +1,7 @@
 import type { Alarm } from '@lathmere/framework'
 import { fault, FAULTS as HW2_FAULTS, faultsOf } from '../hw2-series/alarms'
 
-const all = (name: string, details: readonly string[]) => Object.fromEntries(details.map((info) => [info, name]))
+const all = (msg: string, details: readonly string[]) => Object.fromEntries(details.map((info) => [info, msg]))
 
 /** The faults of the electronics that drive the air pump, spelt as the machine sends them. */
 const PUMP = [
@@ -24,9 +24,9 @@ const PUMP = [
 
 export const FAULTS: readonly Alarm[] = [
   ...HW2_FAULTS.map(({ isCounted: _, ...alarm }) => alarm),
-  fault('AIRPUMP.ELEMENT_NOT_FOUND.', 'qx31_2'),
+  fault('AIRPUMP.ELEMENT_NOT_FOUND.', 'device.error.qx31_2'),
   ...faultsOf('AIRPUMP.ELEMENT_ABNORMAL', {
-    ...all('qx31_2', PUMP),
+    ...all('device.error.qx31_2', PUMP),
     CUR_LOW: 'device.hw3.error.qx31_2_2',
     CUR_HIGH: 'device.hw3.error.qx31_2_4',
   }),

@@ -14,9 +14,9 @@ import { COMMON_MODES, CUTTING_MODES, FORMS as HW2_FORMS, HONEYCOMB, type Hw2For
 
 /** Work on measured surfaces, and on one batch after another, is shown only while all modes are open. */
 const TRIALS = [
-  closedMode(MODE.CURVE_PROCESS, 'curve_process', 'beta'),
-  closedMode(MODE.LASER_CYLINDER_CURVED_SURFACE, 'curved_cylinder', 'beta'),
-  closedMode(MODE.BATCH_PROCESS, 'batch_process', 'beta'),
+  closedMode(MODE.CURVE_PROCESS, 'device.mode.curve_process', 'beta'),
+  closedMode(MODE.LASER_CYLINDER_CURVED_SURFACE, 'device.mode.curved_cylinder', 'beta'),
+  closedMode(MODE.BATCH_PROCESS, 'device.mode.batch_process', 'beta'),
 ]
 
 export const MODES: readonly ModeOption[] = [

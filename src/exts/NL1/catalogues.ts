@@ -26,12 +26,12 @@ import {
 } from '@lathmere/framework'
 
 export const MODES: readonly ModeOption[] = [
-  modeOption(MODE.LASER_PLANE, 'bottom_laser_flat', 'baseplate-flat'),
-  modeOption(MODE.LASER_CYLINDER, 'laser_cylindrical', 'laser-cylinder'),
-  modeOption(MODE.PASS_THROUGH, 'open_plane', 'plane'),
-  modeOption(MODE.KNIFE_CUT, 'blade_cutting', 'blade-cut'),
-  closedMode(MODE.PRINTER_KNIFE_CUT, 'print_blade_cutting', 'print'),
-  closedMode(MODE.SCREEN_PRINT, 'screen_print', 'screen-print'),
+  modeOption(MODE.LASER_PLANE, 'device.mode.bottom_laser_flat', 'baseplate-flat'),
+  modeOption(MODE.LASER_CYLINDER, 'device.mode.laser_cylindrical', 'laser-cylinder'),
+  modeOption(MODE.PASS_THROUGH, 'device.mode.open_plane', 'plane'),
+  modeOption(MODE.KNIFE_CUT, 'device.mode.blade_cutting', 'blade-cut'),
+  closedMode(MODE.PRINTER_KNIFE_CUT, 'device.mode.print_blade_cutting', 'print'),
+  closedMode(MODE.SCREEN_PRINT, 'device.mode.screen_print', 'screen-print'),
 ]
 
 const CUTTING = [MODE.LASER_PLANE, MODE.PASS_THROUGH]

@@ -1,5 +1,5 @@
 import { isWorking, outdateBedPhoto, renewBedPhoto, type Calls, type Link } from '@lathmere/framework'
-import { alarm, COMMON_ALARMS } from '../flatbed/alarms'
+import { COMMON_ALARMS } from '../flatbed/alarms'
 import { connect as connectFlatbed } from '../flatbed/driver'
 import type { Flatbed } from '../flatbed/info'
 import { cameraCalibrationOf } from './camera-calibration'
@@ -18,7 +18,7 @@ import { stopWork } from './stopping'
 /** Words of a machine that is at work. It knows more than these, and is free at each other. */
 const BUSY = ['P_HUNG', 'P_ONLINE_READY_WORK', 'P_WORKING', 'drain', 'HEAT_STARTED', 'P_MEASURE']
 
-const ALARMS = [...COMMON_ALARMS, alarm('Qx21 1')]
+const ALARMS = [...COMMON_ALARMS, { code: 'Qx21 1', msg: 'device.error.qx21_1' }]
 
 /** Older machines see too little by themselves: there the user asks for a photo. */
 const lidClosed = (machine: Flatbed) =>

@@ -279,14 +279,14 @@ test('what lies on the bed is measured for the open page', async () => {
   device.canMeasure = false
   await measure('LASER_PLANE')
   expect(written).toEqual([['focalLength', 10], { axis: 180 }, ['thickness', 3]])
-  const guide = (name: string) => `device.measure_guide.${name}`
-  const outcomes = ['auto_measurement_success', 'auto_measurement_success', 'measure_over_thick']
-  expect(told).toEqual(
-    [...outcomes, 'auto_measurement_fail', 'failed'].flatMap((outcome) => [
-      'device.common.Automatic_measurement',
-      guide(outcome),
-    ]),
-  )
+  const outcomes = [
+    'device.measure_guide.auto_measurement_success',
+    'device.measure_guide.auto_measurement_success',
+    'device.measure_guide.measure_over_thick',
+    'device.measure_guide.auto_measurement_fail',
+    'device.measure_guide.failed',
+  ]
+  expect(told).toEqual(outcomes.flatMap((outcome) => ['device.common.Automatic_measurement', outcome]))
 })
 
 test('a head that drives is not let go for someone who wants to measure by hand', async () => {

@@ -23,8 +23,6 @@ import type { Nl1Session } from './session'
 /** Deeper under the bed nothing can lie. */
 const DEEPEST = -18
 
-const text = (name: string) => `device.measure_guide.${name}`
-
 /** Has the camera measure what lies on the bed. */
 export async function measureTop(session: Nl1Session): ReturnType<Nl1Driver['measureTop']> {
   await wakeMachine(session)
@@ -46,11 +44,11 @@ function measuredValues(
   if (hasThickness(mode)) {
     const { cushion = 0 }: Nl1Form = form
     const value = height > cushion ? height - cushion : height
-    if (value < 0) throw new Unworkable(text('measure_under_thick'))
-    if (height > CLEARANCE) throw new Unworkable(text('measure_over_thick'))
+    if (value < 0) throw new Unworkable('device.measure_guide.measure_under_thick')
+    if (height > CLEARANCE) throw new Unworkable('device.measure_guide.measure_over_thick')
     return { name: 'thickness', value }
   }
-  if (height < DEEPEST || height > CLEARANCE) throw new Unworkable(text('auto_measurement_fail'))
+  if (height < DEEPEST || height > CLEARANCE) throw new Unworkable('device.measure_guide.auto_measurement_fail')
   const axis = mode === MODE.LASER_CYLINDER ? BED.height - y : undefined
   return { name: 'focalLength', value: CLEARANCE - height, axis }
 }
@@ -92,7 +90,12 @@ export async function measurePage(
     if (error instanceof Refused) return
     host.log.warn('the bed was not measured', error)
     const isThick = hasThickness(page.mode)
-    const key = error instanceof Unworkable ? error.message : text(isThick ? 'failed' : 'auto_measurement_fail')
+    const key =
+      error instanceof Unworkable
+        ? error.message
+        : isThick
+          ? 'device.measure_guide.failed'
+          : 'device.measure_guide.auto_measurement_fail'
     const href = pageAbout(machine, 'measureFaq')
     const link = href ? { labelI18nKey: 'device.measure_guide.measure_error_btn', href } : undefined
     host.show({ key, type: 'error', options: { duration: 5000 }, link })

@@ -31,14 +31,14 @@ const { LASER_PLANE, LASER_CYLINDER, SCREEN_PRINT, KNIFE_COMBINE, PRESS_PRINT, B
 const { INK_PRINT, FREE_COMBINATION } = MODE
 
 export const MODES: readonly ModeOption[] = [
-  modeOption(LASER_PLANE, 'laser_floor_plane', 'baseplate-flat'),
-  modeOption(LASER_CYLINDER, 'laser_cylindrical', 'laser-cylinder'),
-  modeOption(KNIFE_COMBINE, 'blade_mode', 'print'),
-  modeOption(PRESS_PRINT, 'active_press', 'active-press'),
-  modeOption(BRUSH_PAINTING, 'passive_brush', 'passive-brush'),
-  modeOption(INK_PRINT, 'ink_print', 'ink-print'),
-  modeOption(FREE_COMBINATION, 'user_defined', 'combination'),
-  modeOption(SCREEN_PRINT, 'screen_print', 'screen-print'),
+  modeOption(LASER_PLANE, 'device.mode.laser_floor_plane', 'baseplate-flat'),
+  modeOption(LASER_CYLINDER, 'device.mode.laser_cylindrical', 'laser-cylinder'),
+  modeOption(KNIFE_COMBINE, 'device.mode.blade_mode', 'print'),
+  modeOption(PRESS_PRINT, 'device.mode.active_press', 'active-press'),
+  modeOption(BRUSH_PAINTING, 'device.mode.passive_brush', 'passive-brush'),
+  modeOption(INK_PRINT, 'device.mode.ink_print', 'ink-print'),
+  modeOption(FREE_COMBINATION, 'device.mode.user_defined', 'combination'),
+  modeOption(SCREEN_PRINT, 'device.mode.screen_print', 'screen-print'),
 ]
 
 /** Fields that the user chooses before the other parameters, as far as there is a choice. */
@@ -58,7 +58,7 @@ const LASER_OPTIONS = {
 
 const tool = (value: string, label: string, head: HeadName, mode: string, isFill = false): TypeOption => ({
   value,
-  label: `device.processing_type.${label}`,
+  label,
   ...TOOL_COLORS,
   isFill,
   imageType: IMAGE_TYPE.VECTOR,
@@ -72,15 +72,25 @@ const CUTTING = [LASER_PLANE, FREE_COMBINATION]
 
 export const TYPES: readonly TypeOption[] = [
   ...laserTypes({ cutting: CUTTING, engraving: [...CUTTING, LASER_CYLINDER, SCREEN_PRINT] }, LASER_OPTIONS),
-  tool(TYPE.KNIFE_CUTTING, 'passive_cut', 'PASSIVE_KNIFE', KNIFE_COMBINE),
-  tool(TYPE.ACTIVE_KNIFE_CUT, 'active_cut', 'ACTIVE_CUT', KNIFE_COMBINE),
-  { ...tool(TYPE.ACTIVE_DISC_PRESS, 'disc_press', 'ACTIVE_DISC', KNIFE_COMBINE), planType: undefined },
-  tool(TYPE.ACTIVE_PRESS, 'line_transfer', 'ACTIVE_PRESS', PRESS_PRINT),
-  tool(TYPE.ACTIVE_PRESS_FILL, 'fill_transfer', 'ACTIVE_PRESS', PRESS_PRINT, true),
-  tool(TYPE.BRUSH_PAINTING_LINE, 'brush_line', 'BRUSH', BRUSH_PAINTING),
-  tool(TYPE.BRUSH_PAINTING_BLOCK, 'brush_block', 'BRUSH', BRUSH_PAINTING, true),
-  { ...tool(TYPE.INK_PRINT, 'ink_print', 'PRINTER', INK_PRINT), imageType: IMAGE_TYPE.BITMAP },
+  tool(TYPE.KNIFE_CUTTING, 'device.processing_type.passive_cut', 'PASSIVE_KNIFE', KNIFE_COMBINE),
+  tool(TYPE.ACTIVE_KNIFE_CUT, 'device.processing_type.active_cut', 'ACTIVE_CUT', KNIFE_COMBINE),
+  {
+    ...tool(TYPE.ACTIVE_DISC_PRESS, 'device.processing_type.disc_press', 'ACTIVE_DISC', KNIFE_COMBINE),
+    planType: undefined,
+  },
+  tool(TYPE.ACTIVE_PRESS, 'device.processing_type.line_transfer', 'ACTIVE_PRESS', PRESS_PRINT),
+  tool(TYPE.ACTIVE_PRESS_FILL, 'device.processing_type.fill_transfer', 'ACTIVE_PRESS', PRESS_PRINT, true),
+  tool(TYPE.BRUSH_PAINTING_LINE, 'device.processing_type.brush_line', 'BRUSH', BRUSH_PAINTING),
+  tool(TYPE.BRUSH_PAINTING_BLOCK, 'device.processing_type.brush_block', 'BRUSH', BRUSH_PAINTING, true),
+  { ...tool(TYPE.INK_PRINT, 'device.processing_type.ink_print', 'PRINTER', INK_PRINT), imageType: IMAGE_TYPE.BITMAP },
 ]
+
+/** Tips of the press, under the names that projects keep: the text key, and how wide they are (mm). */
+export const PRESSES: Readonly<Record<string, { label: string; width: number } | undefined>> = {
+  bold: { label: 'device.nl2.bold', width: 0.7 },
+  medium: { label: 'device.nl2.medium', width: 0.6 },
+  regular: { label: 'device.nl2.regular', width: 0.5 },
+}
 
 const TOOL_FORM = { material: 0, pathPlanning: PATH_PLANNING.AUTO, fillPlanning: 'separate' }
 

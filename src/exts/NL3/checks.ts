@@ -206,7 +206,9 @@ const screenFree = check({
   refuses: async ({ driver }, about) =>
     modeOf(about) === MODE.SCREEN_PRINT && !NOTHING.includes((await driver!.readHeads()).passive),
   reason: ({ info }) => ({
-    key: `device.nl2.screen_tips.remove_${HEADS.BRUSH.codes.includes(info.passive) ? 'brush' : 'knife'}`,
+    key: HEADS.BRUSH.codes.includes(info.passive)
+      ? 'device.nl2.screen_tips.remove_brush'
+      : 'device.nl2.screen_tips.remove_knife',
   }),
 })
 /** Its cable is plugged in by hand. */

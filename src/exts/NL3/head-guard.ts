@@ -5,8 +5,6 @@ import { HEADS } from './heads'
 import type { Nl3 } from './info'
 import { headOf } from './job/tasks'
 
-const text = (name: string) => `device.nl2.check_need_calibration.${name}`
-
 /**
  * Whether the fitted head may work. One that is new to the machine may, unless the user wants to calibrate it first.
  */
@@ -20,15 +18,15 @@ async function mayUseHead(machine: Nl3, signal?: AbortSignal): Promise<boolean> 
     return false
   }
   if (!calibratedHead(info.active)) {
-    host.showToast(text('new_process_calibration'))
+    host.showToast('device.nl2.check_need_calibration.new_process_calibration')
     return true
   }
   const answer = await host.ask(
     {
-      title: text('process_calibration'),
-      content: text('new_process_calibration'),
-      yes: text('calibration'),
-      no: text('stop_calibration'),
+      title: 'device.nl2.check_need_calibration.process_calibration',
+      content: 'device.nl2.check_need_calibration.new_process_calibration',
+      yes: 'device.nl2.check_need_calibration.calibration',
+      no: 'device.nl2.check_need_calibration.stop_calibration',
     },
     signal,
   )

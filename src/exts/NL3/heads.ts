@@ -26,7 +26,7 @@ interface Head {
 }
 
 const head = (label: string, order: number, file: string, codes: readonly number[], toolType: ToolType) => ({
-  label: `device.nl2.${label}`,
+  label,
   order,
   file,
   codes,
@@ -35,37 +35,37 @@ const head = (label: string, order: number, file: string, codes: readonly number
 })
 
 export const HEADS: Readonly<Record<HeadName, Head>> = {
-  PRINTER: { ...head('ink_head', 1, 'print', [PRINTER], TOOL_TYPE.PRINTER), picture: 'activePrinter' },
+  PRINTER: { ...head('device.nl2.ink_head', 1, 'print', [PRINTER], TOOL_TYPE.PRINTER), picture: 'activePrinter' },
   BRUSH: {
-    ...head('passive_brush_head', 2, 'brush', [PEN], TOOL_TYPE.BRUSH),
+    ...head('device.nl2.passive_brush_head', 2, 'brush', [PEN], TOOL_TYPE.BRUSH),
     isActive: false,
     tool: 3,
     splitBy: 'brush',
   },
   ACTIVE_PRESS: {
-    ...head('press_head', 3, 'active_press', [PRESS], TOOL_TYPE.KNIFE_DRIVING),
+    ...head('device.nl2.press_head', 3, 'active_press', [PRESS], TOOL_TYPE.KNIFE_DRIVING),
     tool: 4,
     splitBy: 'press',
     picture: 'activePress',
   },
   ACTIVE_DISC: {
-    ...head('active_disc_knife', 4, 'active_disc', [DISC], TOOL_TYPE.KNIFE_DRIVING),
+    ...head('device.nl2.active_disc_knife', 4, 'active_disc', [DISC], TOOL_TYPE.KNIFE_DRIVING),
     tool: 5,
     picture: 'activeDiscKnife',
   },
   PASSIVE_KNIFE: {
-    ...head('passive_knife_head', 5, 'passive_knife', [KNIFE], TOOL_TYPE.KNIFE_DRIVED),
+    ...head('device.nl2.passive_knife_head', 5, 'passive_knife', [KNIFE], TOOL_TYPE.KNIFE_DRIVED),
     isActive: false,
     tool: 2,
     picture: 'passiveCut',
   },
   ACTIVE_CUT: {
-    ...head('active_knife_head', 6, 'active_cut', [CUT], TOOL_TYPE.KNIFE_DRIVING),
+    ...head('device.nl2.active_knife_head', 6, 'active_cut', [CUT], TOOL_TYPE.KNIFE_DRIVING),
     tool: 1,
     picture: 'activeKnife',
   },
   LASER: {
-    ...head('laser_head', 7, 'laser', LASER_CODES, TOOL_TYPE.LASER),
+    ...head('device.nl2.laser_head', 7, 'laser', LASER_CODES, TOOL_TYPE.LASER),
     splitBy: 'laser',
     picture: 'activeLaser',
   },

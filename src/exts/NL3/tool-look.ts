@@ -1,6 +1,6 @@
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
 import { toolPicture, type About, type Host, type Program } from '@lathmere/framework'
-import type { Nl3Element } from './catalogues'
+import { PRESSES, type Nl3Element } from './catalogues'
 import { HEADS } from './heads'
 import { headOf } from './job/tasks'
 
@@ -35,7 +35,7 @@ export function lookOf(tool: Tool, { text }: Pick<Host, 'text'>, tellsLaser?: bo
   }
   const watts = tellsLaser && head === 'LASER' ? wattsWanted(tool) : 0
   // The user changes the tip of the press between two tasks.
-  const tip = head === 'ACTIVE_PRESS' && press ? ` (${text(`device.nl2.${press}`)})` : ''
+  const tip = head === 'ACTIVE_PRESS' && press ? ` (${text(PRESSES[press]?.label ?? press)})` : ''
   const name = text(label) + (watts ? ` ${watts} W` : tip)
   return { name, picture: toolPicture(picture), isActive }
 }

@@ -12,6 +12,6 @@ export const slider = <Info extends FlatbedInfo>(
   label: string,
   attrs: { min: number; max: number; suffix: string },
 ): SettingItem =>
-  sliderRow(name, `device.setting.${label}`, machine.info[name] ?? attrs.min, attrs, (value) =>
+  sliderRow(name, label, machine.info[name] ?? attrs.min, attrs, (value) =>
     writeConfig(machine, { [name]: value }, ANY_TIME),
   )

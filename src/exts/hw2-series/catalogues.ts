@@ -27,26 +27,23 @@ import { subTypeOf, type SubType } from './kinds'
 const builtAs = (subType: SubType) => (info: MachineInfo) => subTypeOf(info.snCode) === subType
 
 export const COMMON_MODES: readonly ModeOption[] = [
-  modeOption(MODE.LASER_PLANE, 'slats_flat', 'baseplate-flat'),
-  modeOption(MODE.LASER_CYLINDER, 'laser_cylindrical', 'laser-cylinder'),
+  modeOption(MODE.LASER_PLANE, 'device.mode.slats_flat', 'baseplate-flat'),
+  modeOption(MODE.LASER_CYLINDER, 'device.mode.laser_cylindrical', 'laser-cylinder'),
   // One build stands open without its slats, the other on its floor.
-  { ...modeOption(MODE.FREE_PLANE, 'open_plane', 'plane'), isFor: builtAs('004') },
-  { ...modeOption(MODE.FREE_PLANE, 'floor_plane', 'baseplate2-flat'), isFor: builtAs('001') },
+  { ...modeOption(MODE.FREE_PLANE, 'device.mode.open_plane', 'plane'), isFor: builtAs('004') },
+  { ...modeOption(MODE.FREE_PLANE, 'device.mode.floor_plane', 'baseplate2-flat'), isFor: builtAs('001') },
   {
-    ...closedMode(MODE.LASER_CONVEYOR_FEEDER, 'laser_conveyor_feeder', 'conveyor-feeder'),
+    ...closedMode(MODE.LASER_CONVEYOR_FEEDER, 'device.mode.laser_conveyor_feeder', 'conveyor-feeder'),
     isFor: builtAs('004'),
   },
 ]
 
-export const HONEYCOMB: ModeOption = {
-  ...modeOption(MODE.HONEYCOMB_PANEL, 'honeycomb_panel', 'screen-print'),
-  label: 'device.hw3.honeycomb_panel',
-}
+export const HONEYCOMB = modeOption(MODE.HONEYCOMB_PANEL, 'device.hw3.honeycomb_panel', 'screen-print')
 
 export const MODES: readonly ModeOption[] = [
   ...COMMON_MODES,
-  closedMode(MODE.CURVE_PROCESS, 'curve_process', 'beta'),
-  closedMode(MODE.SCREEN_PRINT, 'screen_print', 'screen-print'),
+  closedMode(MODE.CURVE_PROCESS, 'device.mode.curve_process', 'beta'),
+  closedMode(MODE.SCREEN_PRINT, 'device.mode.screen_print', 'screen-print'),
   { ...HONEYCOMB, isUnavailable: true, lacksJobs: true },
 ]
 

@@ -16,7 +16,7 @@ const drawer = (isOpen: boolean): Check<Hw2> => ({
   name: isOpen ? 'drawerOpen' : 'drawerClose',
   refuses: ({ driver, info: { isCheckDrawer, isDrawerOpen, snCode } }, { job }) =>
     !!driver && !!job && isCheckDrawer && isDrawerOpen === !isOpen && mustBeOpen(snCode, job.mode) === isOpen,
-  explain: explainBy(`device.process.drawer_is_${isOpen ? 'close' : 'open'}`),
+  explain: explainBy(isOpen ? 'device.process.drawer_is_close' : 'device.process.drawer_is_open'),
 })
 
 export const drawerInPlace = [drawer(true), drawer(false)]

@@ -36,8 +36,13 @@ export function lowestSurface(mode: string, snCode: string): number {
 /** Value that the page's form takes over from a measurement, or the reason why it can't. */
 export function measuredLength(mode: string, height: number, snCode: string): { value: number } | { reason: string } {
   const isThick = mode === MODE.LASER_PLANE
-  const refusal = (end: string) => ({ reason: `device.measure_guide.measure_${end}` })
-  if (height > HIGHEST) return refusal(isThick ? 'over_thick' : 'under_distance')
-  if (height < lowestSurface(mode, snCode)) return refusal(isThick ? 'under_thick' : 'over_distance')
+  if (height > HIGHEST)
+    return {
+      reason: isThick ? 'device.measure_guide.measure_over_thick' : 'device.measure_guide.measure_under_distance',
+    }
+  if (height < lowestSurface(mode, snCode))
+    return {
+      reason: isThick ? 'device.measure_guide.measure_under_thick' : 'device.measure_guide.measure_over_distance',
+    }
   return { value: toFixedNumber(isThick ? height : HIGHEST - height, 1) }
 }

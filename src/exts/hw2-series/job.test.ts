@@ -115,11 +115,12 @@ test('a job needs a free machine with everything closed, and is paused, cancelle
   device.fail('MOTOR_LIMIT.OPERATION_FAILED.M23 S148', true)
   await expect.poll(() => progressOf(machine).status).toBe('CANCEL_PROCESS')
   expect(machine.alarms.list.map(({ msg }) => msg)).toEqual(['device.error.qx30_5'])
-  expect(told).toEqual(
-    ['hw2.close_gap_process', 'process.drawer_is_open', 'process.request_status_fail', 'process.device_is_working'].map(
-      (end) => `device.${end}`,
-    ),
-  )
+  expect(told).toEqual([
+    'device.hw2.close_gap_process',
+    'device.process.drawer_is_open',
+    'device.process.request_status_fail',
+    'device.process.device_is_working',
+  ])
 })
 
 test.each([

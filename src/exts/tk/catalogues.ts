@@ -19,11 +19,11 @@ import {
 import { RED_DOT_HEAD } from './process-settings'
 
 const TK1_MODES: ModeOption[] = [
-  modeOption(MODE.LASER_PLANE, 'laser_flat', 'baseplate-flat'),
-  modeOption(MODE.LASER_CYLINDER, 'laser_cylindrical', 'laser-cylinder'),
-  modeOption(MODE.SUPER_LASER_PLANE, 'super_laser_plane', 'laser-ext-kit'),
+  modeOption(MODE.LASER_PLANE, 'device.mode.laser_flat', 'baseplate-flat'),
+  modeOption(MODE.LASER_CYLINDER, 'device.mode.laser_cylindrical', 'laser-cylinder'),
+  modeOption(MODE.SUPER_LASER_PLANE, 'device.mode.super_laser_plane', 'laser-ext-kit'),
 ]
-const NEWER_MODES = [...TK1_MODES, closedMode(MODE.SCREEN_PRINT, 'screen_print', 'screen-print')]
+const NEWER_MODES = [...TK1_MODES, closedMode(MODE.SCREEN_PRINT, 'device.mode.screen_print', 'screen-print')]
 
 // Canvases of older projects may still be in modes that are no longer offered.
 const CUTTING_MODES = [MODE.LASER_PLANE, MODE.PASS_THROUGH, MODE.SUPER_LASER_PLANE, MODE.LASER_CONVEYOR_FEEDER]

@@ -116,7 +116,7 @@ export function tk(options: TkOptions): Model<TkInfo, TkDriver> {
     framing: ({ power }) => process.walkBorder[String(power)] ?? process.walkBorder.default,
     modeTips: {
       [MODE.LASER_CYLINDER]: {
-        text: `device.${isNewer ? 'tk2' : 'tk1'}.cylinder_connected_placed_tip`,
+        text: isNewer ? 'device.tk2.cylinder_connected_placed_tip' : 'device.tk1.cylinder_connected_placed_tip',
         link: '/doc/tk-series/rotary-attachment-tips',
       },
     },

@@ -50,21 +50,21 @@ const CANCELS: string[] = [WORD.STOPPED, WORD.CANCELLED]
 const ENDS: string[] = [WORD.IDLE, 'MSG:Pgm End', 'ok[MSG:Pgm End]']
 const FAULTS: string[] = ['ok:ERROR', WORD.TOO_HOT, WORD.FLAME, WORD.MOVED, WORD.TILTED, WORD.LIMIT]
 
-const fault = (code: string, name: string, more: Partial<Alarm> = {}): Alarm => ({
+const fault = (code: string, msg: string, more: Partial<Alarm> = {}): Alarm => ({
   code,
-  msg: `device.error.${name}`,
+  msg,
   ...more,
 })
 
 const TK_ERRORS: Alarm[] = [
-  fault(WORD.FLAME, 'err_flame_check', { type: 'fire' }),
-  fault(WORD.LIMIT, 'err_limit_check'),
-  fault(WORD.TILTED, 'err_tilt_check'),
-  fault(WORD.MOVED, 'err_moving_check'),
+  fault(WORD.FLAME, 'device.error.err_flame_check', { type: 'fire' }),
+  fault(WORD.LIMIT, 'device.error.err_limit_check'),
+  fault(WORD.TILTED, 'device.error.err_tilt_check'),
+  fault(WORD.MOVED, 'device.error.err_moving_check'),
 ]
 
 /** Alarm for a head that is too hot. Only a machine on a cable can't tell by itself why it has stopped. */
-const HEAT_ERROR = fault(WORD.TOO_HOT, 'err_temp_error', {
+const HEAT_ERROR = fault(WORD.TOO_HOT, 'device.error.err_temp_error', {
   canBeIgnored: false,
   confirmLabelKey: 'component.button.iknow',
   faqLabelKey: 'component.button.get_help',

@@ -16,10 +16,10 @@ import {
 } from '@lathmere/framework'
 
 export const MODES: readonly ModeOption[] = [
-  modeOption(MODE.LASER_PLANE, 'bottom_laser_flat', 'baseplate-flat'),
-  modeOption(MODE.LASER_CYLINDER, 'laser_cylindrical', 'laser-cylinder'),
-  modeOption(MODE.FREE_PLANE, 'open_plane', 'plane'),
-  modeOption(MODE.LASER_EXTENDER, 'laser_extender', 'laser-ext-kit'),
+  modeOption(MODE.LASER_PLANE, 'device.mode.bottom_laser_flat', 'baseplate-flat'),
+  modeOption(MODE.LASER_CYLINDER, 'device.mode.laser_cylindrical', 'laser-cylinder'),
+  modeOption(MODE.FREE_PLANE, 'device.mode.open_plane', 'plane'),
+  modeOption(MODE.LASER_EXTENDER, 'device.mode.laser_extender', 'laser-ext-kit'),
 ]
 
 const CUTTING_MODES = [MODE.LASER_PLANE, MODE.FREE_PLANE, MODE.SUPER_LASER_PLANE, MODE.LASER_EXTENDER]

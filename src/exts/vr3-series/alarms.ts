@@ -1,10 +1,10 @@
 import type { Alarm, Report } from '@lathmere/framework'
 import type { Fault } from './info'
 
-const alarm = (key: string, code: string, name: string, more: Partial<Alarm> = {}): Alarm => ({
+const alarm = (key: string, code: string, msg: string, more: Partial<Alarm> = {}): Alarm => ({
   key,
   code,
-  msg: `device.error.${name}`,
+  msg,
   canBeIgnored: false,
   ...more,
 })
@@ -14,18 +14,18 @@ const alarm = (key: string, code: string, name: string, more: Partial<Alarm> = {
  * them so.
  */
 export const ALARMS: readonly Alarm[] = [
-  alarm('MOTOR_ALL.ELEMENT_ABNORMAL', 'MOTOR_DRIVER', 'z_axis_abnormality'),
-  alarm('MOTOR_DRIVER.ELEMENT_ABNORMAL', 'MOTOR_ALL', 'u_axis_abnormality'),
-  alarm('BOARD_FAN.VALUE_WARNING', 'BOARD_FAN', 'board_fan'),
-  alarm('BOARDS.ELEMENT_NOT_FOUND', 'BOARDS', 'communication_abnormality'),
-  alarm('CAMERA.OPERATION_FAILED', 'CAMERA', 'camera_abnormality'),
-  alarm('GYRO_SENSOR.MACHINE_TILTED', 'GYRO_SENSOR', 'err_moving_check', { page: 'tilted' }),
-  alarm('FIRE_RECOGNITION.FIND_EXCEPTION', 'FIRE_RECOGNITION', 'err_flame_check', {
+  alarm('MOTOR_ALL.ELEMENT_ABNORMAL', 'MOTOR_DRIVER', 'device.error.z_axis_abnormality'),
+  alarm('MOTOR_DRIVER.ELEMENT_ABNORMAL', 'MOTOR_ALL', 'device.error.u_axis_abnormality'),
+  alarm('BOARD_FAN.VALUE_WARNING', 'BOARD_FAN', 'device.error.board_fan'),
+  alarm('BOARDS.ELEMENT_NOT_FOUND', 'BOARDS', 'device.error.communication_abnormality'),
+  alarm('CAMERA.OPERATION_FAILED', 'CAMERA', 'device.error.camera_abnormality'),
+  alarm('GYRO_SENSOR.MACHINE_TILTED', 'GYRO_SENSOR', 'device.error.err_moving_check', { page: 'tilted' }),
+  alarm('FIRE_RECOGNITION.FIND_EXCEPTION', 'FIRE_RECOGNITION', 'device.error.err_flame_check', {
     type: 'fire',
     canBeIgnored: true,
     page: 'flame',
   }),
-  alarm('MACHINE_LOCK.OPEN', 'MACHINE_LOCK', 'err_key_lock', { page: 'key' }),
+  alarm('MACHINE_LOCK.OPEN', 'MACHINE_LOCK', 'device.error.err_key_lock', { page: 'key' }),
 ]
 
 const FAULTS: Readonly<Record<string, Fault | undefined>> = {

@@ -24,10 +24,10 @@ import {
 } from '@lathmere/framework'
 
 export const MODES: readonly ModeOption[] = [
-  modeOption(MODE.LASER_PLANE, 'laser_flat', 'baseplate-flat'),
-  modeOption(MODE.LASER_CYLINDER, 'laser_cylindrical', 'laser-cylinder'),
-  modeOption(MODE.CONVEYOR_EXTENSION, 'conveyor_extension', 'laser-ext-kit'),
-  modeOption(MODE.RELIEF_PROCESS, 'relief', 'relief'),
+  modeOption(MODE.LASER_PLANE, 'device.mode.laser_flat', 'baseplate-flat'),
+  modeOption(MODE.LASER_CYLINDER, 'device.mode.laser_cylindrical', 'laser-cylinder'),
+  modeOption(MODE.CONVEYOR_EXTENSION, 'device.mode.conveyor_extension', 'laser-ext-kit'),
+  modeOption(MODE.RELIEF_PROCESS, 'device.mode.relief', 'relief'),
 ]
 
 const BEAM_MODES = [MODE.LASER_PLANE, MODE.LASER_CYLINDER, MODE.CONVEYOR_EXTENSION]

@@ -16,7 +16,7 @@ const common = laserFields({
 
 const number = (name: string, label: string, min: number, max: number, more: Partial<FormItem> = {}): FormItem => ({
   name,
-  label: `device.qx402.${label}`,
+  label,
   widget: 'number',
   inline: true,
   widgetAttrs: { min, max, digits: 0 },
@@ -25,11 +25,11 @@ const number = (name: string, label: string, min: number, max: number, more: Par
 const whileSinking = { visible: ({ zAxisMove }: FormValues) => !!zAxisMove }
 
 const RELIEF = [
-  number('sliceNumber', 'slice_number', 1, 256),
-  number('processAngle', 'scan_angle', 0, 360, { unitExtra: '(°)' }),
+  number('sliceNumber', 'device.qx402.slice_number', 1, 256),
+  number('processAngle', 'device.qx402.scan_angle', 0, 360, { unitExtra: '(°)' }),
   { name: 'zAxisMove', label: 'device.qx402.z_axis_move', widget: 'switch', inline: true },
-  number('zLayers', 'z_layers', 1, 256, whileSinking),
-  number('zDecline', 'z_decline', 0.01, 150, { ...whileSinking, widget: 'unitInput' }),
+  number('zLayers', 'device.qx402.z_layers', 1, 256, whileSinking),
+  number('zDecline', 'device.qx402.z_decline', 0.01, 150, { ...whileSinking, widget: 'unitInput' }),
 ]
 
 /** Fields of an element's parameters, by processing type. */

@@ -22,8 +22,7 @@ const OVER_BED = { z: REST, near: 0.5 }
 const TAKING_OVER = 1000
 const MIDDLE = { x: 110, y: 110 }
 
-const text = (name: string) => `device.qx402.red_blue_text.${name}`
-const FAILED = text('operation_failed')
+const FAILED = 'device.qx402.red_blue_text.operation_failed'
 
 const offsetText = (offset?: Place) => (offset ? `X${-offset.x || 0}Y${offset.y.toFixed(1)}` : 'X0Y0')
 
@@ -107,7 +106,7 @@ export async function finishCalibration(machine: Vr3, offsets: Offsets): Promise
   machine.update(written(offsets))
   noteErrand(machine, ERRANDS.CALIBRATION)
   await endCalibration(machine)
-  machine.host.showToast(text('calibration_finish'))
+  machine.host.showToast('device.qx402.red_blue_text.calibration_finish')
   return true
 }
 

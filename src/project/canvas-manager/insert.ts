@@ -147,10 +147,29 @@ async function placeResource(
   }
 }
 
+/** What a drawing may hold and a page can't. */
+const LEFT_OUT: Readonly<Record<string, string>> = {
+  arrowheads: 'mobile.editor.left_out.arrowheads',
+  blocks: 'mobile.editor.left_out.blocks',
+  damaged: 'mobile.editor.left_out.damaged',
+  dimensions: 'mobile.editor.left_out.dimensions',
+  line_widths: 'mobile.editor.left_out.line_widths',
+  linked_pictures: 'mobile.editor.left_out.linked_pictures',
+  masks: 'mobile.editor.left_out.masks',
+  page: 'mobile.editor.left_out.page',
+  patterns: 'mobile.editor.left_out.patterns',
+  points: 'mobile.editor.left_out.points',
+  small_capitals: 'mobile.editor.left_out.small_capitals',
+  surfaces: 'mobile.editor.left_out.surfaces',
+  text_on_path: 'mobile.editor.left_out.text_on_path',
+  texts: 'mobile.editor.left_out.texts',
+  underlines: 'mobile.editor.left_out.underlines',
+}
+
 function tellLeftOut(kinds: readonly string[]): void {
   if (!kinds.length) return
   const { modal } = services
-  const things = kinds.map((kind) => modal.i18nStr(`mobile.editor.left_out.${kind}`)).join(', ')
+  const things = kinds.map((kind) => modal.i18nStr(LEFT_OUT[kind])).join(', ')
   modal.showToast({ icon: 'info', msg: 'mobile.editor.left_out.notice', params: { things }, duration: 5000 })
 }
 

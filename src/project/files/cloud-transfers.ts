@@ -44,6 +44,12 @@ const DOWNLOAD: Texts = {
 }
 const OPENING: Texts = { running: 'mobile.projects.project_opening', failed: 'ipad.common.failed_to_open_file' }
 
+/** Told to who begins a transfer while the same file, or another, is under way. */
+const BUSY: Readonly<Record<Way, { same: string; other: string }>> = {
+  upload: { same: 'ipad.cloud_file.upload_this', other: 'ipad.cloud_file.upload_other' },
+  download: { same: 'ipad.cloud_file.download_this', other: 'ipad.cloud_file.download_other' },
+}
+
 const showTransferToast = (msg: string, icon: string) =>
   services.modal.showToast({ msg, icon, uniqueId: 'cloudTransfer' })
 
@@ -137,8 +143,10 @@ export class CloudTransfers {
   ): Promise<T | undefined> {
     const { running } = this
     if (!navigator.onLine) return void showTransferToast('ipad.home.recommended.bad_network', 'error')
-    if (running[way])
-      return void showTransferToast(`ipad.cloud_file.${way}_${running[way].id === id ? 'this' : 'other'}`, 'info')
+    if (running[way]) {
+      const { same, other } = BUSY[way]
+      return void showTransferToast(running[way].id === id ? same : other, 'info')
+    }
     running[way] = { id, progress: 0 }
     const cancel = () => this.cancel(way)
     const look = { icon: 'loading', duration: 0, closeable: true, closeCb: cancel } as const

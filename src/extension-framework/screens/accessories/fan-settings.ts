@@ -8,7 +8,13 @@ import { aboutRows, durationRow, GEARS, setAccessory, translateGears } from './c
 import { joinNames } from './help'
 
 const explainModes = () => ({
-  content: { text: joinNames(['autoControlModes', 'autoControlMode1', 'autoControlMode2']) },
+  content: {
+    text: joinNames([
+      'device.plugin.autoControlModes',
+      'device.plugin.autoControlMode1',
+      'device.plugin.autoControlMode2',
+    ]),
+  },
 })
 
 export function fanSettings(machine: Machine, fan: Fan): SettingItem[] {

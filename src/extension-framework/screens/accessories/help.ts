@@ -7,11 +7,16 @@ import { changeSetting } from '../device/change'
 /** Why an accessory may not be found; nothing without a site. */
 export const supportPage = ({ host }: Machine): string | undefined => host.site('/article/1719')
 
-const HOW_TO_CONNECT = ['currentSupport', 'currentSupport1', 'currentSupport2', 'currentSupport3', 'connectionReminder']
+const HOW_TO_CONNECT = [
+  'device.plugin.currentSupport',
+  'device.plugin.currentSupport1',
+  'device.plugin.currentSupport2',
+  'device.plugin.currentSupport3',
+  'device.plugin.connectionReminder',
+]
 
 /** Several texts below each other. */
-export const joinNames = (names: readonly string[]): string =>
-  names.map((name) => translate(`device.plugin.${name}`).trim()).join('\n')
+export const joinNames = (keys: readonly string[]): string => keys.map((key) => translate(key).trim()).join('\n')
 
 export function explainPairing(): void {
   const look = { showClose: true, confirmButtonText: translate('ipad.dialog.got_it') }

@@ -75,15 +75,14 @@ export const logRow = (machine: Machine, type = 'gz'): SettingItem => ({
 
 /** How much the machine has worked. */
 export function usageSection(info: Partial<Record<'workTime' | 'workTimes' | 'standByTime', number>>): SettingEntry {
-  const row = (id: string, label: string, unit: string, value = 0) =>
-    textRow(id, `${value} ${translate(`device.setting.${unit}`)}`, `device.setting.${label}`)
+  const row = (id: string, label: string, unit: string, value = 0) => textRow(id, `${value} ${translate(unit)}`, label)
   return {
     id: 'workInfo',
     label: 'device.setting.work_info',
     formData: [
-      row('workTime', 'working_time', 'hour', info.workTime),
-      row('workTimes', 'operating_times', 'time', info.workTimes),
-      row('standbyTime', 'standby_time', 'hour', info.standByTime),
+      row('workTime', 'device.setting.working_time', 'device.setting.hour', info.workTime),
+      row('workTimes', 'device.setting.operating_times', 'device.setting.time', info.workTimes),
+      row('standbyTime', 'device.setting.standby_time', 'device.setting.hour', info.standByTime),
     ],
   }
 }

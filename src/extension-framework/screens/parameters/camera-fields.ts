@@ -31,7 +31,7 @@ export const measuredField = (
   buttons: readonly FormItem[] = [MEASURE],
 ): FormItem => ({
   name: `${name}Group`,
-  label: `device.common.${label}`,
+  label,
   type: 'group',
   inline: true,
   childs: [

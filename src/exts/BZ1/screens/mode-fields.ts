@@ -6,7 +6,7 @@ import type { Bz1Info } from '../info'
 /** Fields of a page by mode. */
 export function modeFields({ hasRiseUp }: Bz1Info, explainMeasuring?: () => void): FieldsMap {
   const button = { label: 'device.bz1.learn_how_to_measure', onClick: explainMeasuring }
-  const field = measuredField('focalLength', 'distance', longestDistance(hasRiseUp !== 0))
+  const field = measuredField('focalLength', 'device.common.distance', longestDistance(hasRiseUp !== 0))
   const distance = withHelp(field, { text: 'device.bz1.how_to_measure_tip', button })
   const plane = ['mode', 'material', distance, 'pathPlanningGroup']
   return {

@@ -5,7 +5,7 @@ import { THICKEST } from '../camera'
 import type { Hw1Form } from '../catalogues'
 import { GEARS } from '../focus'
 
-const THICKNESS = measuredField('thickness', 'thickness', THICKEST)
+const THICKNESS = measuredField('thickness', 'device.common.thickness', THICKEST)
 
 const GEAR: FormItem = {
   name: 'gear',

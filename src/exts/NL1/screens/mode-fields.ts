@@ -24,14 +24,14 @@ const CUSHION: FormItem = {
 
 /** Fields of a page by mode. Raised material has less room under the head. */
 export function modeFields({ cushion = 0 }: Nl1Form, measureByHand?: () => void): FieldsMap {
-  const distance = withHelp(measuredField('focalLength', 'distance', FARTHEST), {
+  const distance = withHelp(measuredField('focalLength', 'device.common.distance', FARTHEST), {
     text: 'device.measure_guide.manual_measurement_auto',
     button: { label: 'device.measure_guide.manual_measurement', onClick: measureByHand },
   })
   const plane = [
     'mode',
     'material',
-    measuredField('thickness', 'thickness', CLEARANCE - cushion),
+    measuredField('thickness', 'device.common.thickness', CLEARANCE - cushion),
     CUSHION,
     CAPTURE,
     'pathPlanningGroup',

@@ -59,8 +59,8 @@ export const settings = (machine: Nl1, exportProgram: () => unknown) => (): read
     id: 'deviceSetting',
     label: 'device.setting.setting',
     formData: [
-      slider(machine, 'fillLight', 'fill_light_brightness', { min: 0, max: 100, suffix: '%' }),
-      slider(machine, 'purifierTimeout', 'purifier_timeout', { min: 5, max: 120, suffix: 's' }),
+      slider(machine, 'fillLight', 'device.setting.fill_light_brightness', { min: 0, max: 100, suffix: '%' }),
+      slider(machine, 'purifierTimeout', 'device.setting.purifier_timeout', { min: 5, max: 120, suffix: 's' }),
       {
         ...switchRow('beepEnable', 'device.setting.beeper_enable', machine.info.beepEnable, (beepEnable) =>
           writeConfig(machine, { beepEnable }, ANY_TIME),

@@ -26,13 +26,12 @@ export interface PenOption {
   readonly brushType?: string
 }
 
-const kind = (label: string, picture: string) => ({ label: `device.nl2.${label}`, picture })
 /** The kinds of pens by the numbers under which files keep them. */
 export const PEN_KINDS: Readonly<Record<number, { label: string; picture: string } | undefined>> = {
-  1: kind('mark_pen', 'mark'),
-  2: kind('ball_pen', 'ball'),
-  3: kind('water_pen', 'water'),
-  4: kind('other', 'other'),
+  1: { label: 'device.nl2.mark_pen', picture: 'mark' },
+  2: { label: 'device.nl2.ball_pen', picture: 'ball' },
+  3: { label: 'device.nl2.water_pen', picture: 'water' },
+  4: { label: 'device.nl2.other', picture: 'other' },
 }
 
 /** The maker's pen comes in several colours. */

@@ -1,7 +1,7 @@
 import { PROCESSING_MODE as MODE, PROCESSING_TYPE as TYPE } from '@lathmere/common'
 import { dropFields, ELEMENT_FIELDS, type FieldsMap } from '@lathmere/framework'
 import type { FieldOption, FormItem } from '@lathmere/kit'
-import { PRESSURES } from '../catalogues'
+import { PRESSES, PRESSURES } from '../catalogues'
 import { HEADS, type HeadName } from '../heads'
 import { OFFICIAL_PENS, type PenOption } from '../pens/pens'
 
@@ -39,12 +39,10 @@ const LASERS = choice(
   'device.nl2.work_head_type',
   ['10', '20'].map((watts) => ({ value: `laser_${watts}W`, label: `${watts} W` })),
 )
-/** Millimetres that the tips of the press are wide. */
-const PRESS_WIDTHS: Readonly<Record<string, number>> = { bold: 0.7, medium: 0.6, regular: 0.5 }
-const PRESSES = choice(
+const PRESS = choice(
   'press',
   'device.nl2.transfer_type',
-  Object.keys(PRESS_WIDTHS).map((value) => ({ value, label: `device.nl2.${value}` })),
+  Object.entries(PRESSES).map(([value, press]) => ({ value, label: press!.label })),
 )
 const CUTS: FormItem = {
   name: 'cut_times',
@@ -71,12 +69,15 @@ interface PenChoice {
 }
 
 function pens({ own, manage }: PenChoice, label: string): FormItem {
-  const group = (key: string, title: string, list: readonly PenOption[]): FieldOption => ({
+  const group = (key: string, label: string, list: readonly PenOption[]): FieldOption => ({
     key,
-    label: `device.nl2.${title}`,
+    label,
     children: list.map((pen) => ({ ...pen })),
   })
-  const options = [group('office', 'quorvel_pen', OFFICIAL_PENS), group('custom', 'user_defined_pen', own)]
+  const options = [
+    group('office', 'device.nl2.quorvel_pen', OFFICIAL_PENS),
+    group('custom', 'device.nl2.user_defined_pen', own),
+  ]
   return { name: 'brush', label, widget: 'selectOption', widgetAttrs: { options, onShowBrushModal: manage } }
 }
 
@@ -94,13 +95,13 @@ export function elementFields(mode: string, heads: readonly string[], penChoice:
   const laser = (type: string) => fields(...(hasChoice ? [LASERS] : []), ...ELEMENT_FIELDS[type]!.slice(1))
   const plan = ['processingType', 'materialType']
   const pen = fields(
-    pens(penChoice, `device.nl2.${isCombined ? 'work_head_type' : 'passive_brush_head'}`),
+    pens(penChoice, isCombined ? 'device.nl2.work_head_type' : 'device.nl2.passive_brush_head'),
     ...plan,
     pressure(TYPE.BRUSH_PAINTING_LINE, 'device.nl2.pen_pressure', 'brushValue'),
     'speed',
     'repeat',
   )
-  const press = fields(PRESSES, ...plan, pressure(TYPE.ACTIVE_PRESS, 'device.nl2.press_pressure'), 'speed', 'repeat')
+  const press = fields(PRESS, ...plan, pressure(TYPE.ACTIVE_PRESS, 'device.nl2.press_pressure'), 'speed', 'repeat')
   return {
     [TYPE.VECTOR_ENGRAVING]: laser(TYPE.VECTOR_ENGRAVING),
     [TYPE.FILL_VECTOR_ENGRAVING]: laser(TYPE.FILL_VECTOR_ENGRAVING),
@@ -119,7 +120,7 @@ export function elementFields(mode: string, heads: readonly string[], penChoice:
 
 /** Further values that change with a choice. */
 export function alongWith(name: string, value: unknown, own: readonly PenOption[]): object | undefined {
-  if (name === 'press') return { pressWidth: PRESS_WIDTHS[String(value)] }
+  if (name === 'press') return { pressWidth: PRESSES[String(value)]?.width }
   if (name !== 'brush') return {}
   const pen = [...OFFICIAL_PENS, ...own].find((option) => option.value === value)
   return pen && { officeBrush: pen.office, brushData: pen }

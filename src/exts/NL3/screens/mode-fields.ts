@@ -2,7 +2,7 @@ import { PATH_PLANNING, PROBE, PROCESSING_MODE as MODE } from '@lathmere/common'
 import { measuredField, MESH_SIZE, screenSize, withHelp, type FieldsMap } from '@lathmere/framework'
 
 const distance = withHelp(
-  measuredField('focalLen', 'distance', PROBE.laser.reach),
+  measuredField('focalLen', 'device.common.distance', PROBE.laser.reach),
   'device.nl2.current_laser_measure_err',
 )
 

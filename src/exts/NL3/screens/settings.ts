@@ -35,7 +35,7 @@ const WITH_PURIFIER = 2
 /** Pages of their own. */
 const page = ({ host }: Nl3, id: string, label: string): SettingItem => ({
   id,
-  label: `device.nl2.${label}`,
+  label,
   type: 'text',
   arrow: true,
   onClick: () => host.router.push(`/${id}`),
@@ -49,7 +49,10 @@ function calibration(machine: Nl3): SettingItem {
     type: 'text',
     arrow: true,
     hidden: !head || !machine.driver,
-    label: `device.nl2.setting_of_calibration.${head === 'printer' ? 'ink' : 'laser'}_calibration`,
+    label:
+      head === 'printer'
+        ? 'device.nl2.setting_of_calibration.ink_calibration'
+        : 'device.nl2.setting_of_calibration.laser_calibration',
     onClick: () => machine.update({ isCalibrating: true }),
   }
 }
@@ -136,12 +139,11 @@ function entries(machine: Nl3, exportProgram: () => unknown): readonly SettingEn
         },
         calibration(machine),
         {
-          ...page(machine, 'secondary-calibration', ''),
-          label: 'editor.camera_location_calibration.snapshot_preview_calibration',
+          ...page(machine, 'secondary-calibration', 'editor.camera_location_calibration.snapshot_preview_calibration'),
           hidden: !machine.driver,
         },
-        page(machine, 'brush-manage', 'pen_manger'),
-        page(machine, 'ink-print-head-test', 'ink_maintenance'),
+        page(machine, 'brush-manage', 'device.nl2.pen_manger'),
+        page(machine, 'ink-print-head-test', 'device.nl2.ink_maintenance'),
         exportRow(machine, exportProgram),
         logRow(machine),
       ],

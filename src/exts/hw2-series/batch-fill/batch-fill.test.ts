@@ -54,7 +54,6 @@ function createFill(): BatchFill {
   return new BatchFill(machine, false, () => undefined)
 }
 
-const text = (end: string) => `device.common.batch_fill.${end}`
 beforeEach(() => {
   told = []
   answer = 'yes'
@@ -64,18 +63,18 @@ beforeEach(() => {
 test('a frame around the whole bed is around no piece', async () => {
   frames.push(WHOLE_BED, IN_REACH)
   expect(await createFill().start()).toBe(true)
-  expect(told).toContainEqual([text('filled'), { count: 2 }])
+  expect(told).toContainEqual(['device.common.batch_fill.filled', { count: 2 }])
   expect(frames).toEqual([])
   removeDesigns()
-  expect(told).not.toContainEqual([text('filled'), { count: 2 }])
+  expect(told).not.toContainEqual(['device.common.batch_fill.filled', { count: 2 }])
 })
 
 test('the user hears that pieces beyond the reach of the close-ups may be missed, and may take another as sample', async () => {
   kit.pieces = [40, 400, 1000, 800]
   frames.push(AT_EDGE)
   expect(await createFill().start()).toBe(true)
-  expect(told).toContain(text('sample_at_edge'))
-  expect(told).toContainEqual([text('filled_to_edge'), { count: 2 }])
+  expect(told).toContain('device.common.batch_fill.sample_at_edge')
+  expect(told).toContainEqual(['device.common.batch_fill.filled_to_edge', { count: 2 }])
   answer = 'no'
   frames.push(AT_EDGE)
   expect(await createFill().start()).toBe(false)

@@ -185,7 +185,7 @@ export class BatchFill implements Fill {
 
   /** Says how many pieces bear the design now, with the one on which it was drawn. Answers how that is taken back. */
   private showCount({ places, view }: Found): () => void {
-    const key = `device.common.batch_fill.${view.isCut ? 'filled_to_edge' : 'filled'}`
+    const key = view.isCut ? 'device.common.batch_fill.filled_to_edge' : 'device.common.batch_fill.filled'
     return this.machine.host.show({ key, values: { count: places.length + 1 }, options: { duration: 10_000 } })
   }
 
@@ -262,9 +262,8 @@ export class BatchFill implements Fill {
   /** Asks before all others are compared with a piece that is seen in part only. */
   private async confirmSample(piece: Box): Promise<boolean> {
     if (isWithin(piece, this.reach)) return true
-    const text = (end: string) => `device.common.batch_fill.${end}`
-    const question = { title: 'device.modal.tip', content: text('sample_at_edge') }
-    const answers = { yes: text('go_on'), no: text('other_piece') }
+    const question = { title: 'device.modal.tip', content: 'device.common.batch_fill.sample_at_edge' }
+    const answers = { yes: 'device.common.batch_fill.go_on', no: 'device.common.batch_fill.other_piece' }
     return (await this.machine.host.ask({ ...question, ...answers }, this.run.signal)) === 'yes'
   }
 
@@ -342,7 +341,11 @@ export class BatchFill implements Fill {
       this.isReversed = !this.isReversed
       void this.drawCloseUps(view).then(lay)
     }
-    const [key, labelI18nKey] = ['stacking_order', 'order'].map((name) => `device.common.batch_fill.${name}`)
-    host.show({ key, options: { duration: 10_000 }, link: { labelI18nKey, onClick }, pages: ['editor'] })
+    host.show({
+      key: 'device.common.batch_fill.stacking_order',
+      options: { duration: 10_000 },
+      link: { labelI18nKey: 'device.common.batch_fill.order', onClick },
+      pages: ['editor'],
+    })
   }
 }

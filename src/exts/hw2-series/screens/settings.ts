@@ -21,7 +21,8 @@ import type { AirAssist, Hw2 } from '../info'
 import { keepValues } from '../kept-settings'
 import { knownSubType } from '../kinds'
 
-const SUB_TYPES = { '001': 'one', '004': 'four' }
+/** The names of the builds. */
+const SUB_TYPES = { '001': 'device.hw2.sub_type_one', '004': 'device.hw2.sub_type_four' }
 
 /** Settings came with the machine's software: the third number of its version. */
 export const softwareOf = ({ info }: Hw2) => Number(info.version.split('.')[2]) || 0
@@ -69,9 +70,10 @@ export const percentRow = (
 
 function airRow(machine: Hw2, work: keyof AirAssist, least: number): SettingItem {
   const { airPumpConfig } = machine.info
-  const label = ['device.setting.air_pump_title', `device.processing_type.${work}`].map((key) => translate(key))
-  const id = work === 'cut' ? 'airPumpCut' : 'airPumpEngrave'
-  return percentRow(id, label.join(' – '), airPumpConfig[work], [least, 100], (percent) =>
+  const [id, name] =
+    work === 'cut' ? ['airPumpCut', 'device.processing_type.cut'] : ['airPumpEngrave', 'device.processing_type.engrave']
+  const label = `${translate('device.setting.air_pump_title')} – ${translate(name)}`
+  return percentRow(id, label, airPumpConfig[work], [least, 100], (percent) =>
     keepValues(machine, { airPumpConfig: { ...machine.info.airPumpConfig, [work]: percent } }),
   )
 }
@@ -220,7 +222,7 @@ export const settingsBy =
     const gaugeRow = useGaugeRow(machine)
     return () => {
       const subType = knownSubType(machine.info.snCode)
-      const build = translate(`device.hw2.sub_type_${subType ? SUB_TYPES[subType] : 'undefined'}`)
+      const build = translate(subType ? SUB_TYPES[subType] : 'device.hw2.sub_type_undefined')
       return [
         {
           id: 'base',

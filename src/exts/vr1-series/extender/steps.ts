@@ -15,19 +15,38 @@ import type { Vr1 } from '../info'
 import { FIGURE } from './figure'
 import { EXTENDER_PICTURES } from './pictures'
 
-const text = (name: string) => `device.laser_extend.${name}`
-const step = (name: string, about: string, picture: string, lines: number): WizardStep => ({
-  name: text(name),
-  picture,
-  summary: text(`${about}_summary`),
-  lines: Array.from({ length: lines }, (_, i) => text(`${about}_step_${i + 1}`)),
-})
-
 const extenderSteps = (onPad: boolean): readonly WizardStep[] => [
-  step('counterpoint', 'initial_install', EXTENDER_PICTURES.align, 3),
-  step('pre_lock', 'lock_screw', EXTENDER_PICTURES.fix, 2),
-  step('calibrate', 'projection', EXTENDER_PICTURES.lineUp, 2),
-  step('completion', 'complete_calibration', EXTENDER_PICTURES.ready, onPad ? 1 : 2),
+  {
+    name: 'device.laser_extend.counterpoint',
+    picture: EXTENDER_PICTURES.align,
+    summary: 'device.laser_extend.initial_install_summary',
+    lines: [
+      'device.laser_extend.initial_install_step_1',
+      'device.laser_extend.initial_install_step_2',
+      'device.laser_extend.initial_install_step_3',
+    ],
+  },
+  {
+    name: 'device.laser_extend.pre_lock',
+    picture: EXTENDER_PICTURES.fix,
+    summary: 'device.laser_extend.lock_screw_summary',
+    lines: ['device.laser_extend.lock_screw_step_1', 'device.laser_extend.lock_screw_step_2'],
+  },
+  {
+    name: 'device.laser_extend.calibrate',
+    picture: EXTENDER_PICTURES.lineUp,
+    summary: 'device.laser_extend.projection_summary',
+    lines: ['device.laser_extend.projection_step_1', 'device.laser_extend.projection_step_2'],
+  },
+  {
+    name: 'device.laser_extend.completion',
+    picture: EXTENDER_PICTURES.ready,
+    summary: 'device.laser_extend.complete_calibration_summary',
+    lines: [
+      'device.laser_extend.complete_calibration_step_1',
+      ...(onPad ? [] : ['device.laser_extend.complete_calibration_step_2']),
+    ],
+  },
 ]
 
 /** Move of the platform along the whole extender. */
@@ -62,7 +81,7 @@ export function useExtenderSteps(machine: Vr1, finish: () => void) {
         if (!isOver) throw error
       }
     }
-    return changeSetting(machine, text('extend_install_calibration'), send, [connected, jobless])
+    return changeSetting(machine, 'device.laser_extend.extend_install_calibration', send, [connected, jobless])
   }
 
   /** The next step is shown at once; a machine that refuses its part brings the user back. */

@@ -7,16 +7,20 @@ import type { Vr1 } from '../info'
 const IS_SHOWN = 'MOTION_DELAY_TIME_SET_VISIBLE'
 const JUMP_SPEED = 'laserOffJumpSpeed'
 const LIGHTS: readonly LightSource[] = ['blue', 'red']
+const LIGHT_OPTIONS: { value: LightSource; label: string }[] = [
+  { value: 'blue', label: 'device.common.blue_light' },
+  { value: 'red', label: 'device.common.red_light' },
+]
 
 /** Labels of the delays that each light source has of its own. */
 const LABELS: Readonly<Record<Exclude<(typeof DELAYS)[number], typeof JUMP_SPEED>, string>> = {
-  openLaserDelay: 'open_light_delay_time',
-  closeLocationDelay: 'close_light_local_delay_time',
-  closeLaserDelay: 'close_light_delay_time',
-  cornerDelay: 'corner_delay_time',
-  jumpLocationDelay: 'jump_local_delay_time',
-  jumpDistanceDelay: 'jump_length_delay_time',
-  dotLocationFinish: 'dot_location_finish',
+  openLaserDelay: 'device.setting.open_light_delay_time',
+  closeLocationDelay: 'device.setting.close_light_local_delay_time',
+  closeLaserDelay: 'device.setting.close_light_delay_time',
+  cornerDelay: 'device.setting.corner_delay_time',
+  jumpLocationDelay: 'device.setting.jump_local_delay_time',
+  jumpDistanceDelay: 'device.setting.jump_length_delay_time',
+  dotLocationFinish: 'device.setting.dot_location_finish',
 }
 
 /** Step in which delays are shown; the machine counts these steps. */
@@ -66,7 +70,7 @@ export function delaySettings(machine: Vr1): () => SettingEntry {
   const delay = ([id, label]: [id: string, label: string]): SettingItem => ({
     id,
     type: 'number',
-    label: `device.setting.${label}`,
+    label,
     value: stored(id) * STEP,
     group: 'delays',
     attrs: {
@@ -83,7 +87,7 @@ export function delaySettings(machine: Vr1): () => SettingEntry {
         type: 'radioGroup',
         value: light.value,
         attrs: {
-          options: LIGHTS.map((value) => ({ value, label: `device.common.${value}_light` })),
+          options: LIGHT_OPTIONS,
           onUpdateValue: (value: LightSource) => {
             light.value = value
           },

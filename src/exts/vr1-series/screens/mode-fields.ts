@@ -39,7 +39,7 @@ export const modeFields = (
           name: 'initFocusBtn',
           label: 'device.common.thickness',
           widget: 'button',
-          desc: `device.auto_focus.init_before_auto_focus${isPad() ? '' : '_tip'}`,
+          desc: isPad() ? 'device.auto_focus.init_before_auto_focus' : 'device.auto_focus.init_before_auto_focus_tip',
           widgetAttrs: { label: 'device.auto_focus.init', loading: isHoming, handler: findHome },
         },
   )

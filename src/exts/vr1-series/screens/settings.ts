@@ -19,11 +19,11 @@ import { delaySettings } from './delay-settings'
 function workSettings(machine: Vr1, exportProgram: () => unknown, coverRows: readonly SettingItem[]): SettingItem[] {
   const { host, info } = machine
   const onOff = (id: string, label: string, name: keyof typeof info): SettingItem =>
-    switchRow(id, `device.setting.${label}`, info[name], (isOn) => writeConfig(machine, { [name]: isOn }))
+    switchRow(id, label, info[name], (isOn) => writeConfig(machine, { [name]: isOn }))
   const common = commonRows(machine, 0)
   const learnMore = { label: 'device.setting.infrared_light_preheat_info_link', href: pageAbout(machine, 'irPreheat') }
   return [
-    onOff('flameAlarmSensitivity', 'flame_alarm', 'flameAlarm'),
+    onOff('flameAlarmSensitivity', 'device.setting.flame_alarm', 'flameAlarm'),
     {
       ...groupRow('extendCalibrationEntryGroup', 'device.laser_extend.extend_install_calibration', [
         buttonRow('extendCalibration', 'device.laser_extend.calibrate', { onClick: () => openExtenderWizard(machine) }),
@@ -34,7 +34,7 @@ function workSettings(machine: Vr1, exportProgram: () => unknown, coverRows: rea
     common.cover,
     ...coverRows,
     {
-      ...onOff('irPreHeat', 'infrared_light_preheat', 'enablePreheat'),
+      ...onOff('irPreHeat', 'device.setting.infrared_light_preheat', 'enablePreheat'),
       tips: { content: { text: 'device.setting.infrared_light_preheat_info', button: learnMore } },
     },
     common.beeper,

@@ -10,7 +10,7 @@ const SMOKE = withHelp(
 /** Fields of a page by mode; `help` is a page about measuring. */
 export function modeFields(help?: string): FieldsMap {
   const button = { label: 'device.processing_attrs.know_more', href: help }
-  const field = measuredField('thickness', 'thickness', THICKEST)
+  const field = measuredField('thickness', 'device.common.thickness', THICKEST)
   const thickness = withHelp(field, { text: 'device.qx402.focusing_button_tip', button })
   const surface = ['material', thickness, CAPTURE]
   return {

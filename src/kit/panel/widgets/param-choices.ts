@@ -24,6 +24,19 @@ interface ParamSources {
   planNames?: Readonly<Record<string, string>>
 }
 
+const PLAN_LABELS: Readonly<Record<string, string | undefined>> = {
+  official: 'device.material.planType.official',
+  standard: 'device.material.planType.standard',
+  smaller: 'device.material.planType.smaller',
+  large: 'device.material.planType.large',
+  blue: 'device.material.planType.blue',
+  red: 'device.material.planType.red',
+  red_fiber: 'device.material.planType.red_fiber',
+}
+// The cloud may name newer plans, and sends their texts too.
+// eslint-disable-next-line lathmere/whole-keys
+const planLabel = (plan: string) => PLAN_LABELS[plan] ?? `device.material.planType.${plan}`
+
 export const CUSTOMIZE = 'customize'
 const OFFICIAL = 'official'
 
@@ -35,9 +48,12 @@ export function paramChoices(sources: ParamSources): ParamChoice[] {
   const offered = filter
     ? filter(plans, { mode, ...elementValues }).toReversed()
     : [...plans].sort((a, b) => (a.planType < b.planType ? -1 : 1))
-  const planLabel = (plan: string) => `device.material.planType.${planNames[plan] ?? plan}`
   return [
-    ...offered.map((data) => ({ value: data.planType, label: translate(planLabel(data.planType)), data })),
+    ...offered.map((data) => ({
+      value: data.planType,
+      label: translate(planLabel(planNames[data.planType] ?? data.planType)),
+      data,
+    })),
     { value: CUSTOMIZE, label: translate('device.parameter_panel.user_defined'), data: {} },
     ...saved
       .filter((set) => set.processingType === processingType)

@@ -41,37 +41,37 @@ const canvas = () => services.canvasStore.pages.requireCanvas()
 const trackButton = (elementId: string) => sensorsTrack(EventNames.buttonClick, { elementId, source: 'rightPanel' })
 
 const ALIGNMENTS: [type: AlignType, icon: string, name: string, least?: number][] = [
-  [ALIGN_TYPE.LEFT, 'align-left', 'align_left'],
-  [ALIGN_TYPE.VERTICAL_CENTER, 'align-center', 'align_vertical'],
-  [ALIGN_TYPE.RIGHT, 'align-right', 'align_right'],
-  [ALIGN_TYPE.TOP, 'align-top', 'align_top'],
-  [ALIGN_TYPE.HORIZONTAL_CENTER, 'align-middle', 'align_horizontal'],
-  [ALIGN_TYPE.BOTTOM, 'align-bottom', 'align_bottom'],
-  [ALIGN_TYPE.ALIGN_CENTER, 'align-both', 'align_center'],
-  [ALIGN_TYPE.HORIZONTAL_DISTRIBUTE, 'distribute-horizontal', 'distributed_horizontal', 3],
-  [ALIGN_TYPE.VERTICAL_DISTRIBUTE, 'distribute-vertical', 'distributed_vertical', 3],
+  [ALIGN_TYPE.LEFT, 'align-left', 'editor.operation.align_left'],
+  [ALIGN_TYPE.VERTICAL_CENTER, 'align-center', 'editor.operation.align_vertical'],
+  [ALIGN_TYPE.RIGHT, 'align-right', 'editor.operation.align_right'],
+  [ALIGN_TYPE.TOP, 'align-top', 'editor.operation.align_top'],
+  [ALIGN_TYPE.HORIZONTAL_CENTER, 'align-middle', 'editor.operation.align_horizontal'],
+  [ALIGN_TYPE.BOTTOM, 'align-bottom', 'editor.operation.align_bottom'],
+  [ALIGN_TYPE.ALIGN_CENTER, 'align-both', 'editor.operation.align_center'],
+  [ALIGN_TYPE.HORIZONTAL_DISTRIBUTE, 'distribute-horizontal', 'editor.operation.distributed_horizontal', 3],
+  [ALIGN_TYPE.VERTICAL_DISTRIBUTE, 'distribute-vertical', 'editor.operation.distributed_vertical', 3],
 ]
 
 export const alignActions = (count: number): DesignAction[] =>
   ALIGNMENTS.map(([type, icon, name, least = 1]) => ({
     id: type,
     icon,
-    name: `editor.operation.${name}`,
+    name,
     disabled: count < least,
     run: () => align(canvas(), type),
   }))
 
 const ORDERS: [type: OrderStep, icon: string, name: string][] = [
-  [ORDER_STEP.TOP, 'layer-top', 'layer_top'],
-  [ORDER_STEP.UP, 'layer-up', 'layer_up'],
-  [ORDER_STEP.DOWN, 'layer-down', 'layer_down'],
-  [ORDER_STEP.END, 'layer-bottom', 'layer_end'],
+  [ORDER_STEP.TOP, 'layer-top', 'editor.operation.layer_top'],
+  [ORDER_STEP.UP, 'layer-up', 'editor.operation.layer_up'],
+  [ORDER_STEP.DOWN, 'layer-down', 'editor.operation.layer_down'],
+  [ORDER_STEP.END, 'layer-bottom', 'editor.operation.layer_end'],
 ]
 
 const orders = ORDERS.map(([type, icon, name]): DesignAction => ({
   id: type,
   icon,
-  name: `editor.operation.${name}`,
+  name,
   run: () => moveSelectedInOrder(canvas(), type),
 }))
 
@@ -91,10 +91,10 @@ const flips: DesignAction[] = [
 ]
 
 const COMBINATIONS: [op: BoolOp, icon: string, name: string][] = [
-  [BOOL_OP.UNION, 'unite', 'bool_union'],
-  [BOOL_OP.DIFFERENCE, 'subtract', 'bool_subtract'],
-  [BOOL_OP.INTERSECTION, 'intersect', 'bool_intersect'],
-  [BOOL_OP.XOR, 'exclude', 'bool_exclude'],
+  [BOOL_OP.UNION, 'unite', 'editor.operation.bool_union'],
+  [BOOL_OP.DIFFERENCE, 'subtract', 'editor.operation.bool_subtract'],
+  [BOOL_OP.INTERSECTION, 'intersect', 'editor.operation.bool_intersect'],
+  [BOOL_OP.XOR, 'exclude', 'editor.operation.bool_exclude'],
 ]
 
 async function combineSelected(type: BoolOp): Promise<void> {
@@ -108,7 +108,7 @@ async function combineSelected(type: BoolOp): Promise<void> {
 const combinations = COMBINATIONS.map(([type, icon, name]): DesignAction => ({
   id: type,
   icon,
-  name: `editor.operation.${name}`,
+  name,
   run: () => combineSelected(type),
 }))
 
@@ -122,14 +122,14 @@ function toggleGroup(isGroup: boolean): void {
 const groupAction = (isGroup: boolean): DesignAction => ({
   id: 'group',
   icon: isGroup ? 'ungroup' : 'group',
-  name: `editor.context_menu.${isGroup ? 'ungroup' : 'group'}`,
+  name: isGroup ? 'editor.context_menu.ungroup' : 'editor.context_menu.group',
   run: () => toggleGroup(isGroup),
 })
 
 const lockAction = (isLocked: boolean): DesignAction => ({
   id: 'lock',
   icon: isLocked ? 'lock' : 'unlock',
-  name: `mobile.editor.panel.design.${isLocked ? 'lock' : 'un_lock'}`,
+  name: isLocked ? 'mobile.editor.panel.design.lock' : 'mobile.editor.panel.design.un_lock',
   run: () => updateLockAspectRatio(canvas()),
 })
 

@@ -25,6 +25,16 @@ export const SHAPE_LIBRARY = {
 
 type ShapeGroup = keyof typeof SHAPE_LIBRARY
 
+export const SHAPE_GROUP_NAMES: Readonly<Record<ShapeGroup, string>> = {
+  basic: 'mobile.editor.basic',
+  festival: 'mobile.editor.festival',
+  plant: 'mobile.editor.plant',
+  animal: 'mobile.editor.animal',
+  embossment: 'mobile.editor.embossment',
+  border: 'mobile.editor.border',
+  others: 'mobile.editor.others',
+}
+
 /** Depth pictures are for machines that carve them. */
 export const shapeGroups = (canCarve: boolean): ShapeGroup[] =>
   (Object.keys(SHAPE_LIBRARY) as ShapeGroup[]).filter((group) => group !== 'embossment' || canCarve)

@@ -4,10 +4,10 @@ import type { NodeViewModel } from '@/project/canvas-manager/node-view-model'
 import type { TaskButton } from './tasks'
 
 const KINDS = [
-  ['STRAIGHT', 'node-corner', 'corner'],
-  ['NO_MIRRORING', 'node-free', 'free'],
-  ['MIRROR_ANGLE', 'node-smooth', 'smooth'],
-  ['MIRROR_ANGLE_AND_LENGTH', 'node-even', 'even'],
+  ['STRAIGHT', 'node-corner', 'task.corner'],
+  ['NO_MIRRORING', 'node-free', 'task.free'],
+  ['MIRROR_ANGLE', 'node-smooth', 'task.smooth'],
+  ['MIRROR_ANGLE_AND_LENGTH', 'node-even', 'task.even'],
 ] as const
 
 function togglePen(nodes: NodeViewModel, isDrawing: boolean): void {
@@ -30,7 +30,7 @@ const kindButtons = (nodes: NodeViewModel): TaskButton[] =>
   KINDS.map(([type, icon, name]) => ({
     id: type,
     icon,
-    name: `task.${name}`,
+    name,
     isOn: nodes.uiState.curAnchorType.includes(type),
     run: () => nodes.sendEvent(new ChangeNodeTypeEvent(type)),
   }))

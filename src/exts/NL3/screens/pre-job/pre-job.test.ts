@@ -47,16 +47,21 @@ function begin(info: Partial<Nl3Info> = {}, driver: object = {}, { mode, params,
 }
 
 test.each<[string, Partial<Nl3Info>, object, string[]]>([
-  ['an open lid and no key', { isCovered: false, hasKey: false }, {}, ['use_usb_key', 'first_close_gap']],
-  ['an open riser', { hasBaseBoard: false, hasRiser: true }, {}, ['no_heighten_door']],
-  ['another head', { active: 3 }, {}, ['not_valid_head: device.nl2.ink_head']],
-  ['an unplugged head', {}, { hasInkHead: async () => false }, ['ensure_type_c']],
-  ['a machine at work', { isCovered: false }, { isFree: async () => false }, ['device_busy']],
+  [
+    'an open lid and no key',
+    { isCovered: false, hasKey: false },
+    {},
+    ['device.nl2.use_usb_key', 'device.nl2.first_close_gap'],
+  ],
+  ['an open riser', { hasBaseBoard: false, hasRiser: true }, {}, ['device.nl2.no_heighten_door']],
+  ['another head', { active: 3 }, {}, ['device.nl2.not_valid_head: device.nl2.ink_head']],
+  ['an unplugged head', {}, { hasInkHead: async () => false }, ['device.nl2.ensure_type_c']],
+  ['a machine at work', { isCovered: false }, { isFree: async () => false }, ['device.nl2.device_busy']],
 ])('%s is named, and nothing moves', async (_name, info, driver, reasons) => {
   const { preJob, onPassed, measureAt, machine } = begin(info, driver)
   await preJob.start()
   const told = (['machine', 'floor', 'head'] as const).flatMap(preJob.problemsOf).map(({ text }) => text)
-  expect(told).toEqual(reasons.map((reason) => `device.nl2.${reason}`))
+  expect(told).toEqual(reasons)
   expect(preJob.stage).toBe('failed')
   expect([measureAt, onPassed, machine.host.show].map((call) => call.mock.calls.length)).toEqual([0, 0, 0])
 })

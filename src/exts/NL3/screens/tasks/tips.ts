@@ -1,31 +1,32 @@
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
 import type { HeadName } from '../../heads'
 
-const text = (name: string) => `device.nl2.${name}`
-
 /** Steps in which a print is set up, by the names of the drawings. */
 export const INK_SETUP = [
-  { img: 'inkHeighten', text: text('ink_draw_heighten_tip.use_heighten') },
-  { img: 'inkDraw', text: text('ink_draw_heighten_tip.use_baseboard') },
+  { img: 'inkHeighten', text: 'device.nl2.ink_draw_heighten_tip.use_heighten' },
+  { img: 'inkDraw', text: 'device.nl2.ink_draw_heighten_tip.use_baseboard' },
 ]
 
-const BOARD = { [MODE.FREE_COMBINATION]: [text('board_tip')] }
-const KNIFE = { ...BOARD, [MODE.KNIFE_COMBINE]: [text('board_tip')] }
-const SAFETY = [text('laser_safety_tip')]
+const BOARD = { [MODE.FREE_COMBINATION]: ['device.nl2.board_tip'] }
+const KNIFE = { ...BOARD, [MODE.KNIFE_COMBINE]: ['device.nl2.board_tip'] }
+const SAFETY = ['device.nl2.laser_safety_tip']
 
 /** Notices of what the user has to look after with a head, by mode. */
 const TIPS: Readonly<Record<HeadName, Readonly<Record<string, readonly string[] | undefined>>>> = {
   PRINTER: {
-    [MODE.INK_PRINT]: ['before_ink_process_all', 'use_heighten', 'use_baseboard', 'tip_two'].map((name) =>
-      text(`ink_draw_heighten_tip.${name}`),
-    ),
-    [MODE.FREE_COMBINATION]: [text('before_ink_process')],
+    [MODE.INK_PRINT]: [
+      'device.nl2.ink_draw_heighten_tip.before_ink_process_all',
+      'device.nl2.ink_draw_heighten_tip.use_heighten',
+      'device.nl2.ink_draw_heighten_tip.use_baseboard',
+      'device.nl2.ink_draw_heighten_tip.tip_two',
+    ],
+    [MODE.FREE_COMBINATION]: ['device.nl2.before_ink_process'],
   },
   BRUSH: {
-    [MODE.BRUSH_PAINTING]: [text('brush_many_tip')],
-    [MODE.FREE_COMBINATION]: [text('brush_many_tip')],
+    [MODE.BRUSH_PAINTING]: ['device.nl2.brush_many_tip'],
+    [MODE.FREE_COMBINATION]: ['device.nl2.brush_many_tip'],
   },
-  ACTIVE_PRESS: { ...BOARD, [MODE.PRESS_PRINT]: [text('board_tip')] },
+  ACTIVE_PRESS: { ...BOARD, [MODE.PRESS_PRINT]: ['device.nl2.board_tip'] },
   ACTIVE_DISC: KNIFE,
   ACTIVE_CUT: KNIFE,
   PASSIVE_KNIFE: KNIFE,
@@ -33,7 +34,7 @@ const TIPS: Readonly<Record<HeadName, Readonly<Record<string, readonly string[] 
     [MODE.LASER_PLANE]: SAFETY,
     [MODE.SCREEN_PRINT]: SAFETY,
     [MODE.FREE_COMBINATION]: SAFETY,
-    [MODE.LASER_CYLINDER]: [...SAFETY, text('rotate_attachment')],
+    [MODE.LASER_CYLINDER]: [...SAFETY, 'device.nl2.rotate_attachment'],
   },
 }
 

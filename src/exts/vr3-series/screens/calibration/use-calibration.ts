@@ -9,7 +9,7 @@ import {
   prepareForPattern,
   type Offsets,
 } from '../../offset-calibration'
-import { OFFSETS, PAPER, PATTERN, SPOTS, text } from './steps'
+import { OFFSETS, PAPER, PATTERN, SPOTS } from './steps'
 import { usePattern, whileTrue } from './use-pattern'
 
 const NOWHERE = { x: 0, y: 0 }
@@ -40,7 +40,7 @@ export function useCalibration(machine: Vr3, last: number, close: () => void) {
 
   async function readPattern(): Promise<boolean> {
     if (!isBurnt.value) {
-      host.showToast(text('please_carve_first'), 'warning')
+      host.showToast('device.qx402.red_blue_text.please_carve_first', 'warning')
       return false
     }
     offsets.value = NO_OFFSETS
