@@ -17,7 +17,7 @@ const WAITING_LIGHTS = {
   green: 'mobile.connect.pre_light_color_green',
   purple: 'mobile.connect.pre_light_color_purple',
 }
-/** The same once it has one. */
+/** Names of the light's colours once a machine has its network. */
 const CONNECTED_LIGHTS = {
   white: 'mobile.connect.success_light_color_white',
   green: 'mobile.connect.success_light_color_green',
