@@ -47,6 +47,9 @@ export async function endFraming(machine: Machine): Promise<void> {
       // It may begin yet. Who starts another one meanwhile wants that.
       madeWay.then(end, () => undefined)
     }
+  } else {
+    // One that follows the design must not begin anew behind its end.
+    making.frame.end()
   }
   await end()
 }
@@ -99,6 +102,7 @@ export async function followFrame(
       const job = await find(signal)
       if (!job) return
       const program = await (model.job.frame ?? makeFrame)(machine, job, frameSettings(machine), signal)
+      signal.throwIfAborted()
       if (isFraming(machine)) await machine.driver!.frame!(program, job)
     })
   } catch (error) {
