@@ -55,9 +55,9 @@ describe('with one piece for two tools', () => {
   const { tap, tapSheet, told, press, machine, shot, choose, closeSheet } = road
   const box = { left: 500, top: 300, right: 1700, bottom: 700 }
 
-  /** Opens the settings and takes the mode; the wheel shows those beside the present one. */
+  /** Chooses modes one after the other: the wheel of phones shows only those beside the present one. */
   const enterMode = async (...way: string[]) => {
-    await tap('Settings')
+    if (road.screen === 'phone') await tap('Settings')
     for (const mode of way) await choose('Mode', mode)
     await closeSheet()
   }
@@ -76,7 +76,7 @@ describe('with one piece for two tools', () => {
     await press({ action: 'start' })
     await told('Job complete')
     const marks = { box, cells: (await readBed(road.app.machines[0])).read(box) }
-    await tap('Done')
+    await tap(/^(Done|Confirm)$/)
     return compareLines(marks, [[left, 40, left + 30, 40, left + 30, 60, left, 60, left, 40]])
   }
 
