@@ -8,10 +8,8 @@ export function onlyLatest() {
       const { signal } = (current = new AbortController())
       const next = last.then(async () => {
         signal.throwIfAborted()
-        const result = await task(signal)
-        // What was overtaken has not succeeded, even if it came to its end.
-        signal.throwIfAborted()
-        return result
+        // What was overtaken has neither succeeded nor failed, however it came to its end.
+        return task(signal).finally(() => signal.throwIfAborted())
       })
       last = next.catch(() => undefined)
       return next

@@ -1,4 +1,4 @@
-import { PROCESSING_EVENT } from '@lathmere/common'
+import { PROCESSING_EVENT, sleep } from '@lathmere/common'
 import type { Job, Program } from '@lathmere/framework'
 import { PATIENCE, refusalOf } from '../flatbed/sending'
 import { WORD } from '../flatbed/status'
@@ -12,6 +12,9 @@ const WITHIN_FRAME: readonly string[] = [ROUND.BEGUN, WORD.READY, WORD.PAUSED, '
 /** Words while the machine measures, which it may call work, too. */
 export const WITHIN_MEASURING: readonly string[] = [...WITHIN_FRAME, ROUND.DONE]
 
+/** Milliseconds in which a round begins that doesn't wait for the button. */
+const BEGINNING = 1000
+
 /** Shows a frame until it is stopped. */
 export async function startFrame(session: Nl1Session, { name }: Program, { folder }: Job): Promise<void> {
   const { machine } = session
@@ -19,10 +22,8 @@ export async function startFrame(session: Nl1Session, { name }: Program, { folde
   await wakeMachine(session)
   await useTool(session, 'Laser')
   session.frame = program
-  const shown = traceOnce(session, program)
-  session.round = shown.catch(() => undefined)
   try {
-    await shown
+    await traceOnce(session, program)
     if (session.frame === program) machine.update({ status: PROCESSING_EVENT.FRAME_WORKING, hasFrameTip: true })
   } catch (error) {
     if (session.frame !== program) throw error
@@ -71,7 +72,7 @@ function loseFrame(session: Nl1Session): void {
 }
 
 function traceAgain(session: Nl1Session, program: string): void {
-  session.round = traceOnce(session, program).catch(async (error) => {
+  traceOnce(session, program).catch(async (error) => {
     if (session.frame !== program) return
     session.machine.host.log.error('the frame was not shown again', error)
     loseFrame(session)
@@ -79,15 +80,29 @@ function traceAgain(session: Nl1Session, program: string): void {
   })
 }
 
-async function traceOnce({ link, calls }: Nl1Session, program: string): Promise<void> {
-  const unheard = new AbortController()
+async function traceOnce(session: Nl1Session, program: string): Promise<void> {
+  const { link, calls } = session
+  const ending = new AbortController()
   // A quick machine has begun by the time the request is over.
-  const begun = link.next(ROUND.BEGUN, unheard.signal)
+  const begun = link.next(ROUND.BEGUN, ending.signal)
   begun.catch(() => undefined)
+  const request = calls.program({ data: program })
+  session.round = { ending, isThere: request.then(() => Promise.race([begun, sleep(BEGINNING)])) }
+  session.round.isThere.catch(() => undefined)
   try {
-    await calls.program({ data: program })
+    await request
     await begun
   } finally {
-    unheard.abort()
+    ending.abort()
   }
+}
+
+/** Stops the frame that is shown, once the machine has got its newest round. */
+export async function stopFrame(session: Nl1Session): Promise<void> {
+  const { round, flatbed } = session
+  forgetFrame(session)
+  await round?.isThere.catch(() => undefined)
+  // Nobody waits any longer for one that needs the button.
+  round?.ending.abort()
+  await flatbed.stop()
 }

@@ -168,17 +168,22 @@ test('a frame that does not begin does not wait for the button either', async ()
   expect(machine.info.hasFrameTip).toBe(false)
 })
 
-test('a frame whose user has left before it began ends as soon as it begins', async () => {
+test('a frame that waits for the button ends with its editor, and when it is stopped', async () => {
   const page = bladeDesign()
-  const { machine, device } = await connect({ timeFactor: 1 }, { page: async () => page })
+  const { machine, device } = await connect({ timeFactor: 5 }, { page: async () => page })
   device.holdsFrames = true
   const beginning = toggleFraming(machine)
   await expect.poll(() => device.state).toBe('ready')
   await endFraming(machine)
-  device.pressStart()
+  expect(device.state).toBe('idle')
   await beginning
-  await expect.poll(() => device.state).toBe('idle')
-  await until(machine, 'IDLE')
+
+  device.holdsFrames = false
+  await toggleFraming(machine)
+  device.holdsFrames = true
+  await expect.poll(() => device.state).toBe('ready')
+  await toggleFraming(machine)
+  expect(device.state).toBe('idle')
   expect(machine.info.hasFrameTip).toBe(false)
 })
 

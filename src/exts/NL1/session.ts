@@ -12,8 +12,8 @@ export interface Nl1Session {
   readonly flatbed: FlatbedDriver
   /** Program of the frame that is shown again and again, until it is ended. */
   frame?: string
-  /** Request for the newest round of the frame: what ends the frame must come after it. */
-  round: Promise<unknown>
+  /** The newest round of the frame. What ends the frame must come after the machine has got it. */
+  round?: { readonly isThere: Promise<unknown>; readonly ending: AbortController }
   /** Whether a round of the frame has begun. */
   isTracing: boolean
   isMeasuring: boolean
@@ -24,7 +24,6 @@ export const openSession = (machine: Nl1, link: Link, flatbed: FlatbedDriver): N
   link,
   calls: link.calls(OWN_HTTP),
   flatbed,
-  round: Promise.resolve(),
   isTracing: false,
   isMeasuring: false,
 })

@@ -6,7 +6,7 @@ import { traceFrame, makeFrame, traceJob } from '../../job/frame'
 import { making, type Job, type Page } from '../../job/job'
 import { endWork } from '../../machine/busy'
 import { FRAME, giveUpErrand } from '../../machine/errands'
-import { isFraming, type Machine } from '../../machine/machine'
+import { isFraming, isWorking, type Machine } from '../../machine/machine'
 import { frameSettings } from '../../machine/offers'
 import { showNotSent } from './send-job'
 
@@ -44,6 +44,8 @@ export async function endFraming(machine: Machine): Promise<void> {
       await raceWithTimeout(madeWay, STOP_LIMIT)
     } catch (error) {
       machine.host.log.warn('the frame is still being made', error)
+      // The machine may have it already, and wait for its button.
+      if (!isWorking(machine)) await stopFraming(machine)
       // It may begin yet. Who starts another one meanwhile wants that.
       madeWay.then(end, () => undefined)
     }
