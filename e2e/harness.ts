@@ -251,7 +251,7 @@ export async function startHostProgram(options: Pick<AppOptions, 'cloud' | 'data
   return { url, dataFolder, stop, kill: () => host.stop('SIGKILL') }
 }
 
-async function startMachines(
+export async function startMachines(
   url: string,
   { machines = [], speed = 20 }: AppOptions,
   closing: (() => Promise<unknown>)[],

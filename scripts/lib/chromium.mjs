@@ -1,7 +1,5 @@
-// Finds the system's Chromium; on Debian as root it can install it.
-import { spawnSync } from 'node:child_process'
-import { existsSync } from 'node:fs'
-import { delimiter, join } from 'node:path'
+import { join } from 'node:path'
+import { findProgram, installPackages, isDebian } from './programs.mjs'
 
 const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'chrome.exe']
 const PLACES = [
@@ -13,23 +11,12 @@ const PLACES = [
 ]
 
 /** The environment variable CHROMIUM names another one. */
-export function findChromium() {
-  const folders = (process.env.PATH ?? '').split(delimiter)
-  const candidates = [...folders.flatMap((folder) => NAMES.map((name) => join(folder, name))), ...PLACES]
-  return process.env.CHROMIUM ?? candidates.find((path) => existsSync(path))
-}
+export const findChromium = () => process.env.CHROMIUM ?? findProgram(NAMES, PLACES)
 
 export function installChromium() {
   if (findChromium()) return
-  const isDebian = existsSync('/etc/debian_version')
-  if (isDebian && process.getuid?.() === 0) {
-    console.log('Installing Chromium from the system’s packages…')
-    const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
-    const apt = (...options) => spawnSync('apt-get', options, { stdio: ['ignore', 'ignore', 'inherit'], env })
-    apt('update', '-q')
-    apt('install', '-y', '-q', '--no-install-recommends', 'chromium', 'fonts-liberation')
-    if (findChromium()) return
-  }
+  installPackages('Chromium', 'chromium', 'fonts-liberation')
+  if (findChromium()) return
   console.error(
     isDebian
       ? 'Browser tests and measures need Chromium: sudo apt-get install chromium'
