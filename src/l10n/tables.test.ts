@@ -31,10 +31,14 @@ test('every message key in the code has a text', () => {
   const texts = new Map(textsOf(english))
   // An alarm's key stands for the texts below it.
   const hasText = (key: string) => texts.has(key) || (texts.has(`${key}.title`) && texts.has(`${key}.content`))
-  const key = new RegExp(`(['"\`])((?:${Object.keys(english).join('|')})(?:\\.[\\w-]+)+)\\1`, 'g')
+  // What is translated at once is a key, whatever it begins with.
+  const key = new RegExp(
+    `(?:translate|\\$t)\\('([^']+)'|(['"\`])((?:${Object.keys(english).join('|')})(?:\\.[\\w-]+)+)\\2`,
+    'g',
+  )
   const missing = Object.entries(sources).flatMap(([file, source]) =>
     [...source.replace(BOUND_VALUE, '').matchAll(key)]
-      .map((match) => match[2])
+      .map(([, called, , named]) => called ?? named)
       .filter((name) => !hasText(name) && !NOT_TEXTS.includes(name))
       .map((name) => `${file}: ${name}`),
   )
