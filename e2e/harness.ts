@@ -17,6 +17,7 @@ import {
 import { simulatedCloud } from '@/common/simulation'
 import type { DiscoveredDevice } from '@/device/types'
 import { findChromium } from '../scripts/lib/chromium.mjs'
+import { browserOptions } from '../scripts/lib/one-loopback.mjs'
 import { watchCutTexts } from './cut-texts'
 
 const dist = resolve(process.env.LATHMERE_DIST ?? 'dist')
@@ -47,8 +48,7 @@ export async function openBrowser(
   options: BrowserContextOptions,
   { hasGraphicsCard = false } = {},
 ): Promise<BrowserContext> {
-  const args = ['--no-sandbox', '--touch-events=enabled', '--enable-unsafe-swiftshader']
-  if ('sharesLoopback' in globalThis) args.push('--host-resolver-rules=MAP 127.* 127.0.0.1')
+  const args = ['--no-sandbox', '--touch-events=enabled', '--enable-unsafe-swiftshader', ...browserOptions()]
   if (hasGraphicsCard) args.push(...WITH_GRAPHICS_CARD)
   const browser = await chromium.launch({ executablePath: findChromium(), args })
   const context = await browser.newContext({ ...options, ...TOUCHED })

@@ -57,7 +57,7 @@ export class Cloud {
     return new Promise((resolve, reject) => {
       this.server.once('error', reject)
       this.server.listen(port, address, () => {
-        this.url = `http://${address}:${(this.server.address() as AddressInfo).port}`
+        this.url = `http://${address}:${port || (this.server.address() as AddressInfo).port}`
         resolve(this)
       })
     })

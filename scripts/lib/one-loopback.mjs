@@ -1,7 +1,7 @@
 // Tests give each machine an address of its own, but a Mac has no loopback address except 127.0.0.1. There, servers at
 // other addresses listen at any free port of this one, and a file in the temporary folder tells which: the processes of
 // a test find each other by it, and tests that run side by side never meet.
-import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer, Server, Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -13,7 +13,7 @@ const LAST_COMMON_PORT = 20_001
 const folder = join(tmpdir(), 'lathmere-loopback')
 
 const isMissing = (address) => typeof address === 'string' && address.startsWith('127.') && address !== ONLY_ADDRESS
-const noteOf = (address, port) => join(folder, `${address}-${port}`)
+const noteOf = (address, port) => join(folder, `${address}:${port}`)
 
 function readPort(address, port) {
   try {
@@ -23,13 +23,29 @@ function readPort(address, port) {
   }
 }
 
+/** What leads Chromium to the servers that listen now; hosts have the ports by which it knows them. */
+export function browserOptions() {
+  if (!globalThis.sharesLoopback) return []
+  const rules = readdirSync(folder).map((place) => `MAP ${place} ${ONLY_ADDRESS}:${readPort(...place.split(':'))}`)
+  return [`--host-resolver-rules=${[...rules, `MAP 127.* ${ONLY_ADDRESS}`].join()}`]
+}
+
 const canListenAt = (address) =>
   new Promise((resolve) => {
     const server = createServer().once('error', () => resolve(false))
     server.listen(0, address, () => server.close(() => resolve(true)))
   })
 
+const notes = new Set()
+
+function removeNote(note) {
+  rmSync(note, { force: true })
+  notes.delete(note)
+}
+
 function shareAddress() {
+  process.once('exit', () => notes.forEach(removeNote))
+
   const { listen } = Server.prototype
   Server.prototype.listen = function (port, address, ...rest) {
     if (!isMissing(address) || port > 65_535) return listen.call(this, port, address, ...rest)
@@ -37,7 +53,8 @@ function shareAddress() {
       const { port: taken } = this.address()
       const note = noteOf(address, port || taken)
       writeFileSync(note, String(taken))
-      this.once('close', () => rmSync(note, { force: true }))
+      notes.add(note)
+      this.once('close', () => removeNote(note))
     })
     return listen.call(this, port > LAST_COMMON_PORT ? port : 0, ONLY_ADDRESS, ...rest)
   }
