@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { apiParserNext } from '@/app/http/api-parser'
 import { connectionOf, type MachineLink } from '@/device/links/machine-link'
 import { readReport } from './reports'
-import { ABOUT_MACHINE, ABOUT_WORK, isOn, mergeAnswers, SYSTEM_CALLS } from './rows'
+import { ABOUT_MACHINE, ABOUT_WORK, isOn, mergeAnswers, readSettings, SYSTEM_CALLS } from './rows'
 
 /** Answers at the machine's addresses; the others fail. */
 const answers: Record<string, unknown> = {
@@ -81,6 +81,12 @@ test('what larger machines are asked alike', async () => {
     baseURL: 'http://10.0.0.2:8087',
     params: { force_upgrade: '1', machine_type: 'ZZ' },
   })
+})
+
+test('a machine at work that is silent about its settings is not asked for each of them besides', async () => {
+  const getConfigs = vi.fn().mockRejectedValue(new Error('timeout of 60000ms exceeded'))
+  await expect(readSettings({ getConfigs }, ['beepEnable', 'flameAlarm'])).rejects.toThrow('timeout')
+  expect(getConfigs).toHaveBeenCalledOnce()
 })
 
 test('reports are read whatever they hold', () => {

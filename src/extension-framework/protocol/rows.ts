@@ -112,6 +112,12 @@ export const SYSTEM_CALLS = {
   install: { url: '/package', port: INSTALLER, method: 'post', params: { action: 'burn' }, timeout: 0 },
 } satisfies CallTable
 
+/** Whether a machine has answered that it doesn't take something; silence is no refusal. */
+export const isRefusal = (error: unknown): boolean => {
+  const { code, response } = error as { code?: unknown; response?: unknown }
+  return typeof code === 'number' || !!response
+}
+
 /** Reads settings. Firmware that lacks one of them refuses all, and is asked for each by itself. */
 export async function readSettings<Settings extends object>(
   { getConfigs }: { getConfigs(request: Request): Promise<Settings> },
@@ -120,7 +126,8 @@ export async function readSettings<Settings extends object>(
   const read = (kv: readonly string[]) => getConfigs({ data: { kv } })
   try {
     return await read(names)
-  } catch {
+  } catch (error) {
+    if (!isRefusal(error)) throw error
     return mergeAnswers(await Promise.all(names.map((name) => read([name]).catch(() => ({}))))) as Partial<Settings>
   }
 }

@@ -1,5 +1,5 @@
 import { PROCESSING_EVENT, TOOL_TYPE } from '@lathmere/common'
-import type { Job, Program, Status } from '@lathmere/framework'
+import { isRefusal, type Job, type Program, type Status } from '@lathmere/framework'
 import type { Nl3Session } from './session'
 import { isFree } from './state'
 
@@ -98,12 +98,6 @@ function traceAgain(session: Nl3Session, program: string): void {
     machine.host.log.warn('the frame was not shown again', error)
     noteFrameEnd(session)
   })
-}
-
-/** Whether a machine has answered that it doesn't take something; silence is no refusal. */
-const isRefusal = (error: unknown): boolean => {
-  const { code, response } = error as { code?: unknown; response?: unknown }
-  return typeof code === 'number' || !!response
 }
 
 async function traceOnce(session: Nl3Session, data: string): Promise<void> {
