@@ -215,6 +215,23 @@ test('a job whose confirmation is lost does not wait for the button, as the user
   expect(device.state).toBe('idle')
 })
 
+test('a job whose button is pressed before the upload is confirmed is at work, and not waiting', async () => {
+  const { device, machine, link } = await connectByWifi('TK2')
+  const job = await prepare(machine)
+  const upload = link.upload.bind(link)
+  device.timeFactor = 1
+  vi.spyOn(link, 'upload').mockImplementationOnce(async (...given) => {
+    const answer = await upload(...given)
+    device.pressStart()
+    await until(machine, 'START_PROCESS')
+    return answer
+  })
+  await send(machine, job)
+  expect(machine.info.status).toBe('START_PROCESS')
+  device.timeFactor = Infinity
+  await until(machine, 'FINISH_PROCESS')
+})
+
 test('a job that was given up on its way is no reason to end the one that another browser has sent since', async () => {
   const { device, machine, link } = await connectByWifi('TK2')
   const sending = new AbortController()

@@ -1,3 +1,4 @@
+import { PROCESSING_EVENT } from '@lathmere/common'
 import { awaitErrand, forgetErrand, noteErrand, speaks, type Link } from '@lathmere/framework'
 import { HTTP } from './calls'
 import type { Tk } from './info'
@@ -9,6 +10,11 @@ import { WORD } from './words'
 export function overNetwork(machine: Tk, link: Link, { frameLimit }: TkSpeech): Way {
   const calls = link.calls(HTTP)
   const say = (cmd: string) => calls.say({ params: { cmd } })
+  /** The button may be pressed before the machine's answer to the upload is here. */
+  async function hasBegun(): Promise<boolean> {
+    if (machine.info.status !== PROCESSING_EVENT.START_PROCESS) return false
+    return !(await calls.isIdle().catch(() => true))
+  }
   return {
     isSerial: false,
     isSilent: !speaks(machine.model.traits, machine.info.version),
@@ -34,6 +40,7 @@ export function overNetwork(machine: Tk, link: Link, { frameLimit }: TkSpeech): 
         forgetErrand(machine, WAITING)
         throw new Error('the machine refused the job')
       }
+      if (await hasBegun()) return forgetErrand(machine, WAITING)
       read(WORD.PREPARED)
       awaitErrand(machine, WAITING)
     },
