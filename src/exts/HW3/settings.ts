@@ -1,4 +1,5 @@
 import { switchRow, writeConfig } from '@lathmere/framework'
+import type { SettingItem } from '@lathmere/kit'
 import type { Hw2 } from '../hw2-series/info'
 import { keepValues } from '../hw2-series/kept-settings'
 import { percentRow, settingsBy, softwareOf } from '../hw2-series/screens/settings'
@@ -15,7 +16,7 @@ export const settings = settingsBy({
   fanSince: 0,
   buzzerSince: 0,
   leastAir: 10,
-  own(machine: Hw3) {
+  own(machine: Hw3): SettingItem[] {
     const { motionMinPowerCarve, motionMinPowerCutting, smokeFanSpeed = 100, isXAxisAccelBoost } = machine.info
     const row = (name: string, label: string, value: number, range: readonly [number, number]) =>
       percentRow(name, label, value, range, (percent) => writeConfig(machine, { [name]: percent }))

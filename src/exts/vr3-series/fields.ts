@@ -1,10 +1,10 @@
 import { PROCESSING_TYPE as TYPE } from '@lathmere/common'
 import type { FieldsMap } from '@lathmere/framework'
-import type { FormItem, FormValues } from '@lathmere/kit'
+import type { FormItem, FormValues, NumberAttrs } from '@lathmere/kit'
 import { laserFields } from '../vr/fields'
 
-const LIMITS: Readonly<Record<string, object>> = { repeat: { min: 1, max: 10000 } }
-const withLimits = (field: string | FormItem) =>
+const LIMITS: Readonly<Record<string, NumberAttrs>> = { repeat: { min: 1, max: 10000 } }
+const withLimits = (field: string | FormItem): string | FormItem =>
   typeof field === 'string' && LIMITS[field] ? { name: field, widgetAttrs: LIMITS[field] } : field
 
 const common = laserFields({
@@ -14,7 +14,13 @@ const common = laserFields({
   dotDuration: { name: 'dotDuration', widgetAttrs: { min: 40, max: 3000 } },
 })
 
-const number = (name: string, label: string, min: number, max: number, more: Partial<FormItem> = {}): FormItem => ({
+const number = (
+  name: string,
+  label: string,
+  min: number,
+  max: number,
+  more: Partial<FormItem<'number'>> = {},
+): FormItem<'number'> => ({
   name,
   label,
   widget: 'number',
@@ -24,12 +30,12 @@ const number = (name: string, label: string, min: number, max: number, more: Par
 })
 const whileSinking = { visible: ({ zAxisMove }: FormValues) => !!zAxisMove }
 
-const RELIEF = [
+const RELIEF: FormItem[] = [
   number('sliceNumber', 'device.qx402.slice_number', 1, 256),
   number('processAngle', 'device.qx402.scan_angle', 0, 360, { unitExtra: '(°)' }),
   { name: 'zAxisMove', label: 'device.qx402.z_axis_move', widget: 'switch', inline: true },
   number('zLayers', 'device.qx402.z_layers', 1, 256, whileSinking),
-  number('zDecline', 'device.qx402.z_decline', 0.01, 150, { ...whileSinking, widget: 'unitInput' }),
+  { ...number('zDecline', 'device.qx402.z_decline', 0.01, 150, whileSinking), widget: 'unitInput' },
 ]
 
 /** Fields of an element's parameters, by processing type. */

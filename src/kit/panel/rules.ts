@@ -1,5 +1,6 @@
 import { translate } from '../base'
-import type { FieldOption, FormValues, Rule } from './types'
+import type { FieldOption } from './field-kinds'
+import type { FormValues, Rule } from './types'
 
 export const isItemVisible = (visible: Rule | undefined, values: FormValues): boolean =>
   typeof visible === 'function' ? !!visible(values) : visible !== false

@@ -1,3 +1,5 @@
+import type { AttrsOf, FieldAttrs, FieldKind, FieldKinds } from './field-kinds'
+
 /** Values of a form by field name. They belong to the form's owner. */
 export type FormValues = Record<string, any>
 
@@ -51,57 +53,9 @@ export interface FieldTip {
   link?: string | (() => void)
 }
 
-export interface FieldOption {
-  /** A message key or a text. */
-  label: string | number
-  value?: unknown
-  /** "disable" offers the option no longer, but still names it. */
-  status?: string
-  disabled?: boolean
-  icon?: string
-  color?: string
-  children?: FieldOption[]
-  /** A sign beside the option that explains it. */
-  popoverProps?: { icon?: string; click?: () => void }
-  [detail: string]: unknown
-}
-
-/** Properties of a field's widget; models may add further ones. */
-export interface FieldAttrs {
-  options?: FieldOption[]
-  min?: number
-  max?: number
-  step?: number
-  digits?: number
-  fractionDigits?: number
-  scale?: number
-  unit?: string
-  prefix?: string
-  suffix?: string
-  placeholder?: string
-  defaultValue?: unknown
-  allowNull?: boolean
-  allowEmpty?: boolean
-  /** An emptied field takes its least value. */
-  emptied?: 'min'
-  /** A number that drives something is told also when it stays the same. */
-  tellsAlways?: boolean
-  /** Why it can't be changed now: whoever touches it is told this text. */
-  refusal?: string
-  ignoreTranslate?: boolean
-  multiState?: boolean
-  type?: string
-  /** Beside this element pads show the keyboard. */
-  parentEle?: string
-  extraKey?: string | string[]
-  [property: string]: any
-}
-
-/** One field of a form. Keys that the form does not know go to the widget. */
-export interface FormItem {
+/** What every item of a form has, whatever its widget. */
+interface ItemBase {
   name?: string
-  widget?: string
-  widgetAttrs?: FieldAttrs
   /** A message key or a text. */
   label?: string
   labelExtra?: string
@@ -115,6 +69,7 @@ export interface FormItem {
   inline?: boolean
   desc?: string
   descIcon?: string
+  class?: string
   itemClass?: string
   dividerLine?: string
   hideBorder?: boolean
@@ -122,18 +77,28 @@ export interface FormItem {
   isLeading?: boolean
   visible?: Rule
   disabled?: Rule
-  type?: string
-  direction?: string
+  type?: 'group'
+  direction?: 'column'
   childs?: FormItem[]
   tip?: FieldTip
   /** Shows the item's own value as a tip in place of its widget. */
   tipVisible?: boolean
   value?: any
-  [property: string]: any
 }
 
+/** Attributes of the widget lie in a record of their own or beside `widget`; those in the record win. */
+type ItemWith<Widget, Attrs> = ItemBase & Widget & Omit<Attrs, keyof ItemBase> & { widgetAttrs?: Attrs }
+
+/**
+ * One field of a form, of the named kind or of any. Without a widget it is a group, or changes the field that forms know
+ * by its name.
+ */
+export type FormItem<Kind extends FieldKind | undefined = FieldKind | undefined> = Kind extends FieldKind
+  ? ItemWith<{ widget: Kind }, AttrsOf<FieldKinds, Kind>>
+  : ItemWith<{ widget?: undefined }, FieldAttrs>
+
 /** Properties that every widget of a form is given. */
-export interface WidgetProps {
+export interface WidgetProps<Attrs> {
   value?: any
   name?: string
   label?: string
@@ -145,5 +110,5 @@ export interface WidgetProps {
   unit?: string
   host?: FormContext
   values?: FormValues
-  attrs: FieldAttrs
+  attrs: Attrs
 }

@@ -1,34 +1,13 @@
 import type { Component } from 'vue'
-import type { FieldAttrs } from '../panel/types'
+import type { AttrsOf } from '../panel/field-kinds'
 import type { HelpContent } from '../panel/widgets/help'
+import type { SettingKinds, SettingType } from './setting-kinds'
 
-/** Properties of a setting's widget, and what the machine does when it is used. */
-export interface SettingAttrs extends FieldAttrs {
-  disabled?: boolean
-  onUpdateValue?: (value: any) => unknown
-  onClick?: (event?: MouseEvent) => unknown
-  onBlur?: (text: string) => unknown
-  /** Hears of each change of a text; of two that come while one is taken over, only of the last. */
-  onInput?: (text: string) => unknown
-  /** Hears of a slider while it is dragged. */
-  onSlide?: (value: any) => unknown
-  /** A slider with two ends. */
-  isRange?: boolean
-  /** A number in millimetres, shown in the user's unit of length. */
-  isLength?: boolean
-  /** A button beside a number, such as one that measures it. */
-  action?: { icon: string; onClick: () => unknown }
-  /** Milliseconds for which a value rests before it is handed on. */
-  debounceTime?: number
-}
-
-/** One setting, or with the type "group" a row of them. */
-export interface SettingItem {
+/** What every setting has, whatever its type. */
+interface ItemBase {
   id: string
-  type: string
   label?: string
   value?: any
-  attrs?: SettingAttrs
   hidden?: boolean
   disabled?: boolean
   /** Its place, and the card in which it stands with others. */
@@ -55,6 +34,10 @@ export interface SettingItem {
   extra?: boolean
   suffix?: SettingItem
   /** A further sign beside the label. */
-  labelSuffix?: { iconName?: string; iconClick?: () => void; [property: string]: unknown }
-  [key: string]: any
+  labelSuffix?: { iconName?: string; iconClick?: () => void }
 }
+
+/** One setting, of the named type or of any; with the type "group" a row of them. */
+export type SettingItem<Type extends SettingType = SettingType> = Type extends SettingType
+  ? ItemBase & { type: Type; attrs?: AttrsOf<SettingKinds, Type> }
+  : never

@@ -61,7 +61,7 @@ export function purifierSettings(
       onClick: fold.toggle,
       labelSuffix: worn.length ? { iconName: 'warning', iconClick: warn } : undefined,
     },
-    ...FILTERS.map((label, index) => ({
+    ...FILTERS.map((label, index): SettingItem => ({
       id: label,
       type: 'cartridgeLife',
       label,

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { SettingItem } from '@/kit'
 import { baseCards, sectionCards } from './entries'
 
-const item = (id: string, more: Partial<SettingItem> = {}): SettingItem => ({ id, type: 'text', ...more })
+const item = (id: string, more: Partial<SettingItem<'text'>> = {}): SettingItem => ({ id, type: 'text', ...more })
 const ids = (cards: SettingItem[][]) => cards.map((card) => card.map(({ id }) => id).join(' '))
 
 test('settings stand sorted in their cards; a single pump gives way to its own settings', () => {

@@ -41,7 +41,9 @@ export const baseCards = (items: readonly SettingItem[] = [], model: string): Se
   BASE_CARDS.map((ids) =>
     items
       .filter(({ id }) => ids.includes(id))
-      .map((item) => (item.id === 'name' ? { ...item, label: 'mobile.device.device_model', value: model } : item)),
+      .map((item): SettingItem =>
+        item.id === 'name' ? { ...item, label: 'mobile.device.device_model', value: model } : item,
+      ),
   ).filter((card) => card.length)
 
 const bySort = (a: { sort?: number }, b: { sort?: number }) => (a.sort ?? 0) - (b.sort ?? 0)

@@ -14,7 +14,12 @@ export const groupRow = (id: string, label: string, children: SettingItem[]): Se
   children,
 })
 
-export const buttonRow = (id: string, label: string, attrs: SettingItem['attrs'], hidden = false): SettingItem => ({
+export const buttonRow = (
+  id: string,
+  label: string,
+  attrs: SettingItem<'button'>['attrs'],
+  hidden = false,
+): SettingItem => ({
   id,
   type: 'button',
   label,

@@ -9,7 +9,7 @@ interface Limits {
   readonly max: number
 }
 
-export const framingSlider = (name: string, label: string, unit: string, { min, max }: Limits): FormItem => ({
+export const framingSlider = (name: string, label: string, unit: string, { min, max }: Limits): FormItem<'slider'> => ({
   name,
   label,
   widget: 'slider',
@@ -28,13 +28,7 @@ export const framingPower = (machine: Machine, limits: Limits = frameLimits(mach
 
 /** A field for which the machine has to be there. */
 export const ifConnected = ({ driver }: Machine, field: FormItem): FormItem =>
-  driver
-    ? field
-    : {
-        ...field,
-        disabled: true,
-        widgetAttrs: { ...field.widgetAttrs, refusal: 'device.status.please_connect_device' },
-      }
+  driver ? field : { ...field, disabled: true, refusal: 'device.status.please_connect_device' }
 
 export const FRAMING_SHAPE: FormItem = {
   name: 'mode',

@@ -56,7 +56,7 @@ export const dropFields = (most: number, help: string): FieldList => [
 /** Leaves out the passes, for machines whose material passes under the laser only once. */
 export const passOnce = (fieldsMap: FieldsMap): FieldsMap =>
   mapValues(fieldsMap, (fields) =>
-    fields?.map((field) => (field === 'repeat' ? { name: 'repeat', disabled: true } : field)),
+    fields?.map((field): string | FormItem => (field === 'repeat' ? { name: 'repeat', disabled: true } : field)),
   )
 
 /** The fields of a page that holds these values. */

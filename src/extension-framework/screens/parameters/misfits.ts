@@ -22,7 +22,7 @@ export interface Misfit {
 const visibleFields = (items: readonly FormItem[], values: FormValues, label = ''): FormItem[] =>
   items.flatMap((item) => {
     if (!isItemVisible(item.visible, values)) return []
-    const own = { ...item, label: item.label || label }
+    const own: FormItem = { ...item, label: item.label || label }
     return item.childs ? visibleFields(item.childs, values, own.label) : [own]
   })
 

@@ -1,4 +1,4 @@
-import { isPad, type FieldOption, type FieldTip, type FormValues } from '@/kit'
+import { isPad, type FieldAttrs, type FieldOption, type FieldTip, type FormValues } from '@/kit'
 import type { Machine } from '../../machine/machine'
 import { modeTip, typesOf } from '../../machine/offers'
 import { isModeAvailable } from './mode-availability'
@@ -13,7 +13,7 @@ export const modesOf = ({ model, info }: Machine): FieldOption[] =>
     .map((option) => (isModeAvailable(option) ? { ...option } : { ...option, status: 'disable', disabled: true }))
 
 /** What the fields of a mode's form learn of the machine, by their names. */
-export function modeFieldAttrs(field: string | undefined, machine: Machine, mode: string): Record<string, unknown> {
+export function modeFieldAttrs(field: string | undefined, machine: Machine, mode: string): FieldAttrs {
   if (field === 'mode') return { options: modesOf(machine) }
   if (field !== 'material') return {}
   return { power: machine.info.power, processTypes: typesOf(machine, { mode }).map(({ value }) => value) }

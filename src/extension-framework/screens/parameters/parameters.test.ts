@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { FormItem } from '@/kit'
 import { groupFields, hasCommonParameters, isUntouched, markMixed, type GroupingRequest } from './field-groups'
 import { activeSample, planWithSamples, samplesOf, spreadEvenly, type SampleMatrix } from './matrix/matrix'
 import { panelSections } from './panel-sections'
@@ -23,7 +24,7 @@ test('elements of one type offer its fields; those that differ only what decides
 })
 
 test('a model names the fields that decide, also its own ones', () => {
-  const laser = { name: 'laser', label: 'Laser', widget: 'select' }
+  const laser: FormItem = { name: 'laser', label: 'Laser', widget: 'select' }
   const list = ['processIgnore', 'materialType', 'processingType', laser, 'power']
   const request = {
     types: ['A', 'B'],

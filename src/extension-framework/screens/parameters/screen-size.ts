@@ -19,8 +19,6 @@ export function screenSize(fitting: readonly number[] = [BIG, SMALL]): FormItem 
       options: fitting.map((value) => ({ value, label: SIZES[value][unit === 'in' ? 'in' : 'mm'] })),
       defaultValue: fitting[0],
       ignoreTranslate: true,
-      placeholder: '',
-      size: 'small',
     },
   }
 }

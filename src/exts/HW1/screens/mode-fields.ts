@@ -1,6 +1,6 @@
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
 import { BESIDE_FORM, CAPTURE, measuredField, type FieldsMap } from '@lathmere/framework'
-import type { FormItem } from '@lathmere/kit'
+import type { FormItem, NumberAttrs } from '@lathmere/kit'
 import { THICKEST } from '../camera'
 import type { Hw1Form } from '../catalogues'
 import { GEARS } from '../focus'
@@ -14,7 +14,7 @@ const GEAR: FormItem = {
   widgetAttrs: { options: GEARS.map((_, i) => ({ value: i + 1, label: `${i + 1}` })), defaultValue: 1 },
 }
 
-const length = (name: string, label: string, limits: FormItem['widgetAttrs']): FormItem => ({
+const length = (name: string, label: string, limits: NumberAttrs): FormItem => ({
   name,
   label,
   widget: 'unitInput',

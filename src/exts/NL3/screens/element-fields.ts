@@ -1,6 +1,6 @@
 import { PROCESSING_MODE as MODE, PROCESSING_TYPE as TYPE } from '@lathmere/common'
 import { dropFields, ELEMENT_FIELDS, type FieldsMap } from '@lathmere/framework'
-import type { FieldOption, FormItem } from '@lathmere/kit'
+import type { FieldOption, FormItem, PenFieldOption, SliderAttrs } from '@lathmere/kit'
 import { PRESSES, PRESSURES } from '../catalogues'
 import { HEADS, type HeadName } from '../heads'
 import { OFFICIAL_PENS, type PenOption } from '../pens/pens'
@@ -23,7 +23,7 @@ const choice = (name: string, label: string, options: FieldOption[]): FormItem =
   widgetAttrs: { options },
 })
 
-const slider = (name: string, label: string, unit: string, limits: object): FormItem => ({
+const slider = (name: string, label: string, unit: string, limits: SliderAttrs): FormItem => ({
   name,
   label,
   widget: 'slider',
@@ -69,7 +69,7 @@ interface PenChoice {
 }
 
 function pens({ own, manage }: PenChoice, label: string): FormItem {
-  const group = (key: string, label: string, list: readonly PenOption[]): FieldOption => ({
+  const group = (key: string, label: string, list: readonly PenOption[]): PenFieldOption => ({
     key,
     label,
     children: list.map((pen) => ({ ...pen })),

@@ -10,7 +10,7 @@ const button = (
   icon: string,
   title: string,
   isBusy: boolean,
-  more: Partial<FormItem> = {},
+  more: Partial<FormItem<'button'>> = {},
 ): FormItem => ({
   name,
   widget: 'button',
@@ -37,7 +37,7 @@ export function modeFields({ snCode }: Hw2Info, isBusy = false): FieldsMap {
   const closeUp = button('closeUp', 'zoom-in', 'device.ext.take_local_pic', isBusy)
   const capture: FormItem = {
     ...CAPTURE,
-    childs: [...CAPTURE.childs!.map((each) => ({ ...each, disabled: isBusy })), closeUp],
+    childs: [...CAPTURE.childs!.map((each): FormItem => ({ ...each, disabled: isBusy })), closeUp],
   }
   const byHand = (mode: string) =>
     withHelp(distance(mode), { text: 'device.nl2.current_laser_measure_err', image: STATUS_IMAGES.manualMeasure })

@@ -160,7 +160,7 @@ function useGaugeRow(machine: Hw2): () => SettingItem {
   onMounted(() => window.addEventListener('keydown', read))
   onBeforeUnmount(() => window.removeEventListener('keydown', read))
   const href = pageAbout(machine, 'gauge')
-  return () => ({
+  return (): SettingItem => ({
     ...groupRow('accurateCalibration', 'device.setting.ranging', [
       buttonRow('calibrate', 'device.setting.calibrate', { href }),
     ]),

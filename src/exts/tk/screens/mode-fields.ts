@@ -41,7 +41,6 @@ const startPoint = ({ mode, isInProcessing }: StartAbout): FormItem => ({
       { value: PROCESS_START_POINT.ABSOLUTE, label: 'device.tk2.device_absolute_position' },
     ],
     defaultValue: PROCESS_START_POINT.RELATIVE,
-    placeholder: '',
   },
 })
 
@@ -57,7 +56,7 @@ function screenFields({ isConnected, origin }: StartAbout): FormItem[] {
       name: 'originCalibration',
       widget: 'button',
       disabled: !isConnected,
-      widgetAttrs: { label: 'device.origin_calibration.title', size: 'small', block: true },
+      widgetAttrs: { label: 'device.origin_calibration.title' },
     },
     {
       name: 'originCalibrationText',

@@ -14,7 +14,7 @@ import type { Vr1 } from '../info'
 
 const PLATFORM = 'platformSpeed'
 
-const platform = ({ info }: Vr1): FormItem => {
+const platform = ({ info }: Vr1): FormItem<'slider'> => {
   const slider = framingSlider(PLATFORM, 'device.common.platform_speed', 'mm/s', PLATFORM_SPEED)
   const value = info.platformSpeed ?? PLATFORM_SPEED.default
   return {

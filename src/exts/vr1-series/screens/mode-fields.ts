@@ -1,6 +1,6 @@
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
 import type { FieldsMap } from '@lathmere/framework'
-import { isPad, type FieldAttrs, type FormItem } from '@lathmere/kit'
+import { isPad, type FormItem, type NumberAttrs } from '@lathmere/kit'
 import { focusRange } from '../focus'
 import type { Vr1Info } from '../info'
 
@@ -17,7 +17,7 @@ const fieldsWith = (thickness: (mode: string) => FormItem): FieldsMap => ({
   [MODE.LASER_EXTENDER]: ['mode', 'material', thickness(MODE.LASER_EXTENDER), 'processPath'],
 })
 
-const thicknessField = (mode: string, more: Partial<FieldAttrs> = {}): FormItem => ({
+const thicknessField = (mode: string, more: NumberAttrs = {}): FormItem => ({
   name: 'thickness',
   widgetAttrs: { min: 0, max: focusRange(mode).thickest, parentEle: '.q-form', ...more },
 })
@@ -29,7 +29,7 @@ export const modeFields = (
   { isHomed, isHoming, aim }: Pick<Vr1Info, 'isHomed' | 'isHoming' | 'aim'>,
   { focus, findHome }: FocusActions,
 ): FieldsMap =>
-  fieldsWith((mode) =>
+  fieldsWith((mode): FormItem =>
     isHomed
       ? {
           ...thicknessField(mode, { tellsAlways: true, handler: focus }),

@@ -1,19 +1,21 @@
-import type { FieldOption, FormItem, FormValues } from '../types'
+import type { FieldOption, NumberAttrs, SliderAttrs } from '../field-kinds'
+import type { FormItem, FormValues } from '../types'
 
 /** Pads show the keys left of the form, which stays in view. */
 const BESIDE_FORM = '.q-form'
 
-const options = (...list: [value: unknown, label: string, details?: object][]): FieldOption[] =>
-  list.map(([value, label, details]) => ({ value, label, ...details }))
+const options = (...list: [value: unknown, label: string, details?: Partial<FieldOption>][]): FieldOption[] =>
+  list.map(([value, label, details]): FieldOption => ({ value, label, ...details }))
 
-const help = (text: string, details: Partial<FormItem> = {}, button?: { label: string; href: string }): FormItem => {
-  const { widgetAttrs, ...rest } = details
-  return {
-    widget: 'popover',
-    ...rest,
-    widgetAttrs: { triggerSlot: { icon: 'infomation' }, content: button ? { text, button } : text, ...widgetAttrs },
-  }
-}
+const help = (
+  text: string,
+  details: Partial<FormItem<'popover'>> = {},
+  button?: { label: string; href: string },
+): FormItem<'popover'> => ({
+  widget: 'popover',
+  ...details,
+  widgetAttrs: { triggerSlot: { icon: 'infomation' }, content: button ? { text, button } : text },
+})
 
 const isCylinder = ({ mode }: FormValues) => mode === 'LASER_CYLINDER'
 const plansOwnPath = ({ pathPlanning }: FormValues) => pathPlanning === 'custom'
@@ -25,9 +27,9 @@ const slider = (
   name: string,
   label: string,
   unit: string,
-  limits: object,
-  details: Partial<FormItem> = {},
-): FormItem => ({
+  limits: SliderAttrs,
+  details: Partial<FormItem<'slider'>> = {},
+): FormItem<'slider'> => ({
   name,
   label,
   widget: 'slider',
@@ -40,9 +42,9 @@ const number = (
   name: string,
   label: string,
   unit: string,
-  limits: object,
-  details: Partial<FormItem> = {},
-): FormItem => ({
+  limits: NumberAttrs,
+  details: Partial<FormItem<'number'>> = {},
+): FormItem<'number'> => ({
   name,
   label,
   widget: 'number',
@@ -52,7 +54,12 @@ const number = (
   widgetAttrs: { digits: 0, allowEmpty: false, parentEle: BESIDE_FORM, ...limits },
 })
 
-const length = (name: string, label: string, details: Partial<FormItem> = {}, limits: object = {}): FormItem => ({
+const length = (
+  name: string,
+  label: string,
+  details: Partial<FormItem<'unitInput'>> = {},
+  limits: NumberAttrs = {},
+): FormItem<'unitInput'> => ({
   name,
   label,
   widget: 'unitInput',
@@ -60,7 +67,7 @@ const length = (name: string, label: string, details: Partial<FormItem> = {}, li
   widgetAttrs: { parentEle: BESIDE_FORM, ...limits },
 })
 
-const onOff = (name: string, label: string, details: Partial<FormItem> = {}): FormItem => ({
+const onOff = (name: string, label: string, details: Partial<FormItem<'switch'>> = {}): FormItem<'switch'> => ({
   name,
   label,
   widget: 'switch',
@@ -68,7 +75,12 @@ const onOff = (name: string, label: string, details: Partial<FormItem> = {}): Fo
   ...details,
 })
 
-const choice = (name: string, label: string, choices: FieldOption[], details: Partial<FormItem> = {}): FormItem => ({
+const choice = (
+  name: string,
+  label: string,
+  choices: FieldOption[],
+  details: Partial<FormItem<'select'>> = {},
+): FormItem<'select'> => ({
   name,
   label,
   widget: 'select',
@@ -134,7 +146,7 @@ const DENSITIES = [
   ...Array.from({ length: 10 }, (_, index) => 120 + index * 20),
 ]
 
-const group = (label: string, childs: FormItem[], details: Partial<FormItem> = {}): FormItem => ({
+const group = (label: string, childs: FormItem[], details: FormItem<undefined>): FormItem => ({
   label,
   type: 'group',
   childs,
@@ -288,16 +300,18 @@ export const processingFields: Readonly<Record<string, FormItem>> = {
   },
   dotDuration: slider('dotDuration', 'device.common.dot_duration', 'μs', { min: 10, max: 3000, step: 10 }),
   dpi: slider('dpi', 'device.common.dpi', '', { min: 1, max: 1270 }),
-  powerRange: slider(
-    'powerMinMaxRange',
-    'device.common.power_range',
-    '%',
-    { min: 1, max: 100 },
-    {
-      widget: 'sliderRange',
-      visible: ({ bitmapEngraveMode, bitmapMode }) => bitmapEngraveMode === 'dot' && bitmapMode === 'grayscale',
-    },
-  ),
+  powerRange: {
+    ...slider(
+      'powerMinMaxRange',
+      'device.common.power_range',
+      '%',
+      { min: 1, max: 100 },
+      {
+        visible: ({ bitmapEngraveMode, bitmapMode }) => bitmapEngraveMode === 'dot' && bitmapMode === 'grayscale',
+      },
+    ),
+    widget: 'sliderRange',
+  },
   frequency: slider(
     'frequency',
     'device.common.frequency',

@@ -1,7 +1,16 @@
 import { cloneDeep } from 'es-toolkit'
 import { isItemVisible } from '../rules'
+import type { FieldAttrs } from '../field-kinds'
 import type { FormItem, FormValues } from '../types'
 import { processingFields } from './processing-fields'
+
+/** A field with changes of single keys, such as the ranges of a machine. */
+export const changeField = (field: FormItem | undefined, changes: FormItem): FormItem =>
+  ({ ...field, ...changes }) as FormItem
+
+/** A field with further attributes, which its kind has to know. */
+export const withAttrs = (field: FormItem, attrs: FieldAttrs): FormItem =>
+  ({ ...field, widgetAttrs: { ...field.widgetAttrs, ...attrs } }) as FormItem
 
 /**
  * The items that a list of field names stands for, in its order. A record with a name changes single keys of that
@@ -11,7 +20,7 @@ export function resolveFields(fields: readonly (string | FormItem)[], values: Fo
   return fields.flatMap((field) => {
     const isName = typeof field === 'string'
     const known = processingFields[(isName ? field : field?.name) ?? '']
-    if (!isName && field?.name) return known ? { ...cloneDeep(known), ...field } : field
+    if (!isName && field?.name) return known ? changeField(cloneDeep(known), field) : field
     if (!known) {
       console.warn(`The form field "${isName ? field : JSON.stringify(field)}" is not known`)
       return []

@@ -1,4 +1,5 @@
 import type { Component } from 'vue'
+import type { FieldKind } from '../field-kinds'
 import BrushField from '../widgets/BrushField.vue'
 import ButtonField from '../widgets/ButtonField.vue'
 import HelpField from '../widgets/HelpField.vue'
@@ -29,8 +30,7 @@ const length: WidgetKind = { ...number, props: { isLength: true } }
 const select: WidgetKind = { component: SelectField }
 const text: WidgetKind = { component: TextValue }
 
-/** The kinds of fields that a form knows; one that it lacks draws nothing. */
-export const widgetTable: Record<string, WidgetKind | undefined> = {
+const KINDS: Record<FieldKind, WidgetKind> = {
   text,
   textTips: text,
   button: { component: ButtonField, isButton: true },
@@ -53,3 +53,6 @@ export const widgetTable: Record<string, WidgetKind | undefined> = {
   sliderRange: { component: SliderField, props: { isRange: true }, isWide: true, hasUnit: true },
   popover: { component: HelpField },
 }
+
+/** Packages may name kinds that are not known here; these draw nothing. */
+export const fieldKind = (widget?: FieldKind): WidgetKind | undefined => widget && KINDS[widget]

@@ -1,7 +1,7 @@
 import { linkAddress, openLink, translate } from '../../base'
 import type { DialogPicture } from '../../modal/ImageTextDialog.vue'
 import { formModal as modal } from '../messages'
-import type { FieldAttrs } from '../types'
+import type { HelpAttrs } from '../field-kinds'
 
 interface HelpButton {
   label?: string
@@ -20,7 +20,7 @@ const PICTURES: Record<string, DialogPicture> = {
 }
 
 /** Explains a field: in a dialog with a picture, or in a plain one that may lead to more. */
-export function showHelp({ label, content, hasImage, unitExtra }: FieldAttrs): void {
+export function showHelp({ label, content, hasImage, unitExtra }: HelpAttrs): void {
   const { text, button, image }: Exclude<HelpContent, string> =
     typeof content === 'string' ? { text: content } : (content ?? {})
   const [main, extra] = [text].flat()

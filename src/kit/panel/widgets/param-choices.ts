@@ -10,10 +10,10 @@ type ParamChoice = {
   isSaved?: boolean
 }
 
-interface ParamSources {
+export interface ParamSources {
   material?: Pick<ListedMaterial, 'processingData'>
   processingType?: string
-  processingTypeList?: {
+  processingTypeList?: readonly {
     value: string
     filterPlanType?: (plans: readonly Values[], values: Values) => readonly Values[]
   }[]

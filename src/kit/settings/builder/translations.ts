@@ -1,9 +1,12 @@
 import { translate } from '../../base'
 import type { SelectOption } from '../../components'
+import type { SettingType } from '../setting-kinds'
 import type { SettingItem } from '../types'
 import type { LabelProps, WidgetDescription } from './description'
 
-type Translation = (description: WidgetDescription) => Partial<SettingItem> & { type: string }
+type Translation = (description: WidgetDescription) => {
+  [Type in SettingType]: Omit<SettingItem<Type>, 'id'> & { id?: string }
+}[SettingType]
 
 /** "name" is what the options of radios and checkboxes call their text. */
 const nameOptions = (options: WidgetDescription[] = []) =>
@@ -89,9 +92,15 @@ export const translations = {
   }),
   InputNumber: number,
   InputNumberPad: ({ icon, rightIconClick, handler, allowEmpty, numberKeyboardId, ...rest }) => ({
-    ...number({ ...rest, rightIcon: icon, clickRightIcon: rightIconClick, change: handler, allowNull: allowEmpty }),
+    ...number({
+      ...rest,
+      isLength: true,
+      rightIcon: icon,
+      clickRightIcon: rightIconClick,
+      change: handler,
+      allowNull: allowEmpty,
+    }),
     id: numberKeyboardId,
-    isLength: true,
   }),
   Slider: ({ range, update, change, digits, fractionDigits, ...rest }) => ({
     type: 'sliderTips',
@@ -114,7 +123,16 @@ export const translations = {
 export type WidgetName = keyof typeof translations
 
 /** Properties of the row around the widget. */
-function labelOf({ title, value, tips, icon, click, href, arrow, ...rest }: LabelProps): Partial<SettingItem> {
+function labelOf({
+  title,
+  value,
+  tips,
+  icon,
+  click,
+  href,
+  arrow,
+  ...rest
+}: LabelProps): Partial<Omit<SettingItem, 'type' | 'attrs'>> {
   const explain = icon?.click ?? tips?.click
   return {
     label: title,

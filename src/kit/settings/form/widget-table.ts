@@ -4,6 +4,7 @@ import RadioField from '../../panel/widgets/RadioField.vue'
 import SelectField from '../../panel/widgets/SelectField.vue'
 import SliderField from '../../panel/widgets/SliderField.vue'
 import SwitchField from '../../panel/widgets/SwitchField.vue'
+import type { SettingType } from '../setting-kinds'
 import ButtonSetting from '../widgets/ButtonSetting.vue'
 import CheckSetting from '../widgets/CheckSetting.vue'
 import GearSetting from '../widgets/GearSetting.vue'
@@ -28,7 +29,7 @@ const buttons: SettingKind = { component: ButtonSetting }
 const segments: SettingKind = { component: SegmentSetting, isWide: true }
 const onOff: SettingKind = { component: SwitchField }
 
-const KINDS: Record<string, SettingKind | undefined> = {
+const KINDS: Record<Exclude<SettingType, 'group'>, SettingKind> = {
   input,
   text: { component: TextSetting },
   number: { component: NumberSetting, hasUnit: true },
@@ -54,4 +55,4 @@ const KINDS: Record<string, SettingKind | undefined> = {
 }
 
 /** Every type that is not known is a field for text. */
-export const settingKind = (type: string): SettingKind => KINDS[type] ?? input
+export const settingKind = (type: string): SettingKind => (KINDS as Partial<Record<string, SettingKind>>)[type] ?? input
