@@ -26,9 +26,11 @@ export async function setLight(session: TkSession, isOn: boolean, percent?: numb
   const { process } = speech
   const { info } = machine
   const power = tenths(headPower(process, info, percent ?? lightPowerOf(process, info)))
-  session.mayBeLit = isOn
   await way.say(way.commands.quitLight)
+  session.mayBeLit ||= isOn
   await way.say(lowLightCommand(isOn, power))
+  // One that was not switched off is told again when the machine is idle.
+  session.mayBeLit = isOn
   machine.update({ isLowLight: isOn, light: isOn ? power : 0 })
 }
 
