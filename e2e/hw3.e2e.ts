@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { TAGS } from '../machines/hw/bed'
 import { compareLines } from '../machines/motion/compare'
 import { setPageParameter } from './editor'
+import { placeOf } from './harness'
 import { readBed } from './ink'
 import { machineRoad } from './machine-road'
 import { compareTags, TAG_DESIGN } from './tags'
@@ -64,10 +65,20 @@ test(
   },
 )
 
+test('the thickness and both ways to measure it stay on one line', async () => {
+  const { page } = road.app
+  await tap('Confirm')
+  await page.waitForURL(/#\/editor/)
+  await setPageParameter(page, 'thickness', 12.9)
+  await page.getByRole('button', { name: 'Thickness 12.9' }).waitFor()
+  const places = ['Precise measuring', 'Quick measuring'].map((name) => placeOf(page.getByRole('button', { name })))
+  const [precise, quick] = await Promise.all(places)
+  expect(quick.y).toBe(precise.y)
+})
+
 test('one batch after another is burnt without a hand at the button, until the user cancels', async () => {
   const { app } = road
   const { page } = app
-  await tap('Confirm')
   await layTags()
   await press({ action: 'speed', factor: 20 })
   await setPageParameter(page, 'mode', 'BATCH_PROCESS')

@@ -1,5 +1,5 @@
 import { lengthText, sleep, withTimeout } from '@lathmere/common'
-import { isFraming, stopFraming, type About } from '@lathmere/framework'
+import { isFraming, stopFraming, type About, type Job } from '@lathmere/framework'
 import type { Vr } from './info'
 
 /** Smallest distance from the focus that counts (mm); less is rounding. */
@@ -14,7 +14,18 @@ const LOOK_AGAIN = 500
 export const askHeight = ({ host }: Vr<any, any>, ask: () => Promise<unknown>): Promise<unknown> =>
   withTimeout(ask, ANSWER_LIMIT).catch((error) => host.log.warn('the height is not known', error))
 
+/**
+ * Thickness of what is worked (mm). A head in focus on the bare bed tells 0, though a material was chosen since: then
+ * that counts.
+ */
+export function workedThickness({ host }: Vr<any, any>, { form }: Job): number | null | undefined {
+  const chosen = host.form.materials.find(({ id }) => id === form.material)
+  return form.thickness || chosen?.thickness || form.thickness
+}
+
 interface Focusing {
+  /** For which the head is to be in focus (mm). */
+  thickness: number
   /** Moves the head, and answers whether it went there. */
   focus(): Promise<boolean>
   /** Whether the machine tells that the head is there. */
@@ -27,13 +38,13 @@ interface Focusing {
  */
 export async function offerFocus(
   machine: Vr<any, any>,
-  { job, signal }: About,
-  { focus, isThere }: Focusing,
+  { signal }: About,
+  { thickness, focus, isThere }: Focusing,
 ): Promise<boolean> {
   const { host } = machine
   const question = {
     content: 'device.process.out_of_focus',
-    values: { thickness: lengthText(Number(job!.form.thickness) || 0) },
+    values: { thickness: lengthText(thickness) },
     yes: 'device.process.focus_first',
     no: 'device.process.edge_collision_prompt_confirm',
   }

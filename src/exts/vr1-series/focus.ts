@@ -1,6 +1,6 @@
 import { PROCESSING_MODE, toFixedNumber } from '@lathmere/common'
-import { changeSetting, connected, Refused, type Check, type Page } from '@lathmere/framework'
-import { askHeight, offerFocus, TOLERANCE } from '../vr/focus'
+import { changeSetting, connected, Refused, type Check } from '@lathmere/framework'
+import { askHeight, offerFocus, TOLERANCE, workedThickness } from '../vr/focus'
 import { showThickness } from '../vr/thickness'
 import type { Vr1 } from './info'
 
@@ -65,7 +65,7 @@ export async function focusOn(
 }
 
 /** A head whose place isn't known counts as out of focus, too; without a thickness only one that is too low. */
-function isOutOfFocus({ info: { isHomed, z } }: Vr1, { mode, form: { thickness } }: Page): boolean {
+function isOutOfFocus({ info: { isHomed, z } }: Vr1, mode: string, thickness?: number | null): boolean {
   if (!isHomed || z === undefined) return !isHomed
   const { lowest, thickest } = focusRange(mode)
   const above = z - (lowest + within(thickness ?? 0, thickest))
@@ -80,13 +80,15 @@ export const inFocus: Check<Vr1> = {
     if (!job || !FOCUSED.includes(job.mode)) return false
     const readHeight = () => askHeight(machine, () => machine.driver!.readHeight())
     await readHeight()
-    if (!isOutOfFocus(machine, job)) return false
+    const thickness = workedThickness(machine, job)
+    if (!isOutOfFocus(machine, job.mode, thickness)) return false
     return !(await offerFocus(machine, about, {
-      focus: () => focusOn(machine, job.form.thickness ?? 0, job.mode, [connected]),
+      thickness: thickness ?? 0,
+      focus: () => focusOn(machine, thickness ?? 0, job.mode, [connected]),
       async isThere() {
         await readHeight()
         // Older firmware doesn't tell it.
-        return !machine.info.isHomed || !isOutOfFocus(machine, job)
+        return !machine.info.isHomed || !isOutOfFocus(machine, job.mode, thickness)
       },
     }))
   },

@@ -13,7 +13,7 @@ import {
   type Check,
   type Link,
 } from '@lathmere/framework'
-import { askHeight, offerFocus, TOLERANCE } from '../vr/focus'
+import { askHeight, offerFocus, TOLERANCE, workedThickness } from '../vr/focus'
 import { intact, resting } from './checks'
 import { enclosureClosed } from './enclosure'
 import { BY_USER, HeadStopped, REST, thicknessAt } from './head'
@@ -105,9 +105,10 @@ export const inFocus: Check<Vr3> = {
     if (!job) return false
     const readHeight = () => askHeight(machine, async () => machine.update({ z: await machine.driver!.height() }))
     await readHeight()
-    const { thickness } = job.form
+    const thickness = workedThickness(machine, job)
     if (typeof thickness !== 'number' || isAtHeight(machine, heightOn(thickness))) return false
     return !(await offerFocus(machine, about, {
+      thickness,
       focus: () => focusOn(machine, thickness, [connected]),
       async isThere() {
         await readHeight()
