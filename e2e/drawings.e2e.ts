@@ -179,7 +179,8 @@ test.each([
     name: 'styles that move elements, which outweigh the attribute',
     body: `<style>g { transform: none } g path { transform: translate(5px) } .back { transform: scale(-1, 1) }</style>
       <g transform="translate(20)"><path d="M1 1h2"/><path class="back" d="M-1 2h-2" transform="scale(3)"/></g>
-      <rect x="10" y="10" width="4" height="2" transform="rotate(90)" style="transform-origin: 12px 11px"/>`,
+      <rect x="10" y="10" width="4" height="2" transform="rotate(90)" style="transform-origin: 12px 11px"/>
+      <mask transform="scale(2)"/>`,
     lines: ['M6,1L8,1', 'M1,2L3,2', 'M13,9L13,13L11,13L11,9Z'],
   },
   {

@@ -6,10 +6,10 @@ const OWN_MATRIX = '--own-matrix'
 /** Safari leaves the attribute "transform" out of the styles. This brings it in, weaker than any rule of the drawing. */
 export const TRANSFORM_RULE = `:where([transform]) { transform: var(${OWN_MATRIX}) }`
 
-/** Tells the rule above what the attributes say. */
+/** Tells the rule above what the attributes say. That of a mask or a gradient says nothing. */
 export function noteTransforms(svg: SVGSVGElement): void {
-  for (const element of svg.querySelectorAll<SVGGraphicsElement>('[transform]')) {
-    const { a, b, c, d, e, f } = element.transform.baseVal.consolidate()?.matrix ?? new DOMMatrix()
+  for (const element of svg.querySelectorAll<SVGElement & Partial<SVGGraphicsElement>>('[transform]')) {
+    const { a, b, c, d, e, f } = element.transform?.baseVal.consolidate()?.matrix ?? new DOMMatrix()
     element.style.setProperty(OWN_MATRIX, `matrix(${[a, b, c, d, e, f]})`)
   }
 }
