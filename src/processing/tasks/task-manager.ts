@@ -112,7 +112,7 @@ export class TaskManager {
       if (ended.length > MAX_ENDED) [left] = list.splice(list.indexOf(ended[ended.length - 1]), 1)
       over = list.filter((task) => isOver(task) && task !== list.find(({ snCode }) => snCode === task.snCode))
     })
-    if (left) await this.files.removeSync(this.folderOf(left.id))
+    if (left && !this.findUsed().includes(left.id)) await this.files.removeSync(this.folderOf(left.id))
     if (isNew) for (const { id } of over) await this.removePrograms(id)
   }
 
