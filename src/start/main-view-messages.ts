@@ -19,10 +19,11 @@ function showLearningGuide(router: Router): void {
       closeable: true,
     })
     // On other pages the toast would lie over what is explained there.
-    const stop = router.afterEach(() => {
-      toast.close()
-      stop()
-    })
+    watch(
+      () => router.currentRoute.value.path,
+      () => toast.close(),
+      { once: true },
+    )
   } else
     services.modal.showTipModal({
       title: 'ipad.safety.safety_title',

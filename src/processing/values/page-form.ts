@@ -85,10 +85,13 @@ function setMaterial(machine: Machine, page: PageRecord, entry: MaterialEntry | 
   return changed
 }
 
-/** Whether the page's thickness is that of the piece itself. One that was stored is, if its material has another. */
+/**
+ * Whether the page's thickness is that of the piece itself. One that was stored is, if its material has another; 0 is
+ * that of a bare bed.
+ */
 function hasOwnThickness(machine: Machine, page: PageRecord, material?: MaterialEntry): boolean {
   const { thickness } = page.data
-  if (thickness == null || !isFieldShown(machine, formOf(page), 'thickness')) return false
+  if (!thickness || !isFieldShown(machine, formOf(page), 'thickness')) return false
   return ownThickness.has(page) || thickness !== material?.thickness
 }
 

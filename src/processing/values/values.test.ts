@@ -268,6 +268,9 @@ test('a thickness that was measured outlives the choice of a material where the 
   thicknessWith(3)
   reopen()
   expect(thicknessWith(5)).toBe(8.9)
+  // The bare bed was measured.
+  source.changePage('thickness', 0)
+  expect(thicknessWith(3)).toBe(3)
   source.changePage('thickness', null)
   thicknessWith(3)
   reopen()
