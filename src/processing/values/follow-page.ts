@@ -64,7 +64,11 @@ export function tellHeadChange(): void {
 export function tellOtherThickness({ host }: Machine, { data: { thickness: own }, material }: PageRecord): void {
   const usual = material?.thickness
   if (own == null || !usual || own === usual) return
-  host.show({ key: 'material.thickness_kept', values: { own: lengthText(own), usual: lengthText(usual) } })
+  host.show({
+    key: 'material.thickness_kept',
+    values: { own: lengthText(own), usual: lengthText(usual) },
+    options: { uniqueId: 'thickness-kept' },
+  })
 }
 
 /** A user's own material may be thicker than the machine can take. */
