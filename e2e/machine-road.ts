@@ -18,6 +18,12 @@ export function machineRoad(model: string, speed = 5, usual: 'phone' | 'pad' = '
   const machine = (part: string) => expect.poll(async () => (await stateOf(app.machines[0]))[part])
   const shot = createShots(`${model.toLowerCase()}-${screen}`, () => app.page)
   const tap = (name: string | RegExp) => app.page.getByRole('button', { name, exact: true }).first().tap()
+  const told = (text: string) => app.page.getByText(text, { exact: true }).first().waitFor()
+  /** Waits for a job that waits for the machine's button. Hastened jobs could be over before their page hears of them. */
+  async function untilReady() {
+    await machine('state').toBe('ready')
+    await told('Ready to start')
+  }
 
   return {
     get app() {
@@ -57,7 +63,8 @@ export function machineRoad(model: string, speed = 5, usual: 'phone' | 'pad' = '
       await sheet.waitFor({ state: 'hidden' })
     },
     tapOnPage: (x: number, y: number) => tapOnPage(app.page, x, y),
-    told: (text: string) => app.page.getByText(text, { exact: true }).first().waitFor(),
+    told,
+    untilReady,
     /** Does something at the machine itself. */
     press: (action: object) => pressAt(app.machines[0], action),
     machine,
@@ -87,7 +94,7 @@ export function machineRoad(model: string, speed = 5, usual: 'phone' | 'pad' = '
       await tap('Got it')
       await shot('preview')
       await tap(/^(Send to machine|Start)$/)
-      await machine('state').toBe('ready')
+      await untilReady()
       await shot('ready')
     },
   }

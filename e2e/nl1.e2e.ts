@@ -52,7 +52,7 @@ test('a shape is framed by the laser and cut by the blade where it lies', { time
 
 describe('with one piece for two tools', () => {
   const road = machineRoad('NL1', 20)
-  const { tap, tapSheet, told, press, machine, shot, choose, closeSheet } = road
+  const { tap, tapSheet, told, press, untilReady, shot, choose, closeSheet } = road
   const box = { left: 500, top: 300, right: 1700, bottom: 700 }
 
   /** Chooses modes one after the other: the wheel of phones shows only those beside the present one. */
@@ -72,7 +72,7 @@ describe('with one piece for two tools', () => {
     await tapSheet('Process')
     await page.waitForURL(/#\/process/)
     await tap(/^(Send to machine|Start)$/)
-    await machine('state').toBe('ready')
+    await untilReady()
     await press({ action: 'start' })
     await told('Job complete')
     const marks = { box, cells: (await readBed(road.app.machines[0])).read(box) }

@@ -6,7 +6,7 @@ import { readBed } from './ink'
 import { machineRoad } from './machine-road'
 
 const road = machineRoad('NL3', 10)
-const { tap, tapSheet, told, press, machine, shot } = road
+const { tap, tapSheet, told, press, machine, untilReady, shot } = road
 
 /** Millimetres, and the colours in which the bed shows what the heads leave. */
 const PHOTO = { head: 'PRINTER', x: 60, y: 40, side: 12 }
@@ -62,7 +62,7 @@ test(
       }
       for (const [action, value] of Object.entries(heads)) await press({ action, value })
       await tap(/^Start/)
-      await machine('state').toBe('ready')
+      await untilReady()
       await press({ action: 'start' })
       await told(ENDS[index])
       await shot(`finished-${index + 1}`)

@@ -4,7 +4,7 @@ import { readBed } from './ink'
 import { machineRoad } from './machine-road'
 
 const road = machineRoad('NL3', 10)
-const { tap, tapSheet, told, press, machine, shot } = road
+const { tap, tapSheet, told, press, machine, untilReady, shot } = road
 
 test(
   'a picture is printed where it lies, at the height that the ink head has measured',
@@ -29,7 +29,7 @@ test(
     await tap('Measure automatically')
     await shot('measured')
     await tap('Confirm')
-    await machine('state').toBe('ready')
+    await untilReady()
     await press({ action: 'start' })
     await told('Job complete')
     await shot('finished')

@@ -5,7 +5,7 @@ import { readBed } from './ink'
 import { machineRoad } from './machine-road'
 
 const road = machineRoad('NL3', 10)
-const { tap, tapSheet, told, press, machine, shot } = road
+const { tap, tapSheet, told, press, machine, untilReady, shot } = road
 
 const WRONG = [
   'Close the cover first.',
@@ -44,7 +44,7 @@ test('a shape is framed by the red cross and burnt by the laser where it lies', 
   await machine('state').toBe('idle')
   await setParts(true)
   await tap('Check again')
-  await machine('state').toBe('ready')
+  await untilReady()
   await shot('ready')
   await press({ action: 'start' })
   await machine('state').toBe('working')

@@ -5,7 +5,7 @@ import { machineRoad } from './machine-road'
 import { compareBed, drawForTwoLights, FILL, outlineOf, WHOLE } from './two-lights'
 
 const road = machineRoad('VR1')
-const { screen, tap, tapSheet, told, press, machine, shot } = road
+const { screen, tap, tapSheet, told, press, machine, untilReady, shot } = road
 
 test(
   'a drawing for both light sources is framed as it is selected, and burnt where it lies',
@@ -49,7 +49,7 @@ test(
     await press({ action: 'speed', factor: 5 })
     await tap('Process again')
     await tap(screen === 'phone' ? 'Send to machine' : 'Start')
-    await machine('state').toBe('ready')
+    await untilReady()
     await press({ action: 'start' })
     await told('Processing')
     await tap('Cancel')

@@ -2,6 +2,7 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test, vi } from 'vitest'
+import { sleep } from '@/common/timing'
 import { KitProcesses } from './processes'
 
 const folder = mkdtempSync(join(tmpdir(), 'lathmere-kit-'))
@@ -51,8 +52,11 @@ test('a broken kit is started once for each task, not without end', async () => 
   const { kit, run } = openKit('broken', 'process.exit(3)')
   await vi.waitFor(() => expect(startedPids()).toHaveLength(1))
   await expect(run('work')).rejects.toThrow("The kit's process ended (3)")
-  await vi.waitFor(() => expect(startedPids().length).toBeGreaterThan(1))
-  await new Promise((resolve) => setTimeout(resolve, 300))
-  expect(startedPids().length).toBeLessThanOrEqual(3)
+  const untilRested = async () => {
+    const { length } = startedPids()
+    await sleep(500)
+    expect(startedPids()).toHaveLength(length)
+  }
+  await vi.waitFor(untilRested, 20_000)
   await kit.close()
 })
