@@ -19,6 +19,7 @@ import {
 } from '@/extension-framework'
 import { connectKind } from './connect-kind'
 import { DeviceRecords } from './device-records'
+import { isSamePower } from './laser-power'
 import { offerTraining } from './learning-guide'
 import { connectionOf, type Connection, type MachineLink } from './links/machine-link'
 
@@ -74,7 +75,7 @@ export abstract class DeviceConnections extends DeviceRecords {
   async load(id: string, info: Partial<MachineInfo> = {}): Promise<Machine> {
     const [extId] = id.split(':')
     const load = async () => {
-      const loaded = this.getMachine(id) ?? this.getMachine(extId)
+      const loaded = this.getMachine(id) ?? this.findUnmet(extId, info)
       const machine = loaded ?? (await this.parts.extManager.create(extId, await this.parts.host()))
       const { confirmFirmwareRemindLaterTime } = this.usedDevices[usedIdOf(machine)] ?? {}
       machine.update({ ...(confirmFirmwareRemindLaterTime && { confirmFirmwareRemindLaterTime }), ...info })
@@ -85,6 +86,13 @@ export abstract class DeviceConnections extends DeviceRecords {
     const task = (this.loading.get(extId) ?? Promise.resolve()).then(load, load)
     this.loading.set(extId, task)
     return task
+  }
+
+  /** The machine that stands for its model until one is met. What was set for its laser doesn't suit another one. */
+  private findUnmet(extId: string, { snCode, power }: Partial<MachineInfo>): Machine | undefined {
+    const unmet = this.getMachine(extId)
+    if (!snCode || !power || !unmet?.model.traits.headIsIdentity) return unmet
+    return isSamePower(unmet.info.power, power) ? unmet : undefined
   }
 
   // Connecting

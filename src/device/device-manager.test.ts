@@ -322,8 +322,17 @@ test('a machine that is removed leaves its model, and all that was typed for it'
   startAnew.mockClear()
   await manager.forgetDevice(manager.machine!)
   expect([manager.currentInstanceId, Object.keys(manager.usedDevices)]).toEqual(['TK2', ['TK2']])
+  await use('10.0.0.2')
   expect(startAnew).not.toHaveBeenCalled()
   expect(confirmSwitch).not.toHaveBeenCalled()
+
+  await manager.forgetDevice(manager.machine!)
+  machines['10.0.0.2'] = { snCode: 'A', power: 20 }
+  confirmSwitch.mockResolvedValueOnce(false)
+  await expect(use('10.0.0.2')).rejects.toThrow('cancel')
+  expect(confirmSwitch.mock.calls).toEqual([['power']])
+  expect(manager.machine!.info.power).toBe(10)
+  expect(startAnew).not.toHaveBeenCalled()
 })
 
 test('a project for the model at hand keeps the machine; one for another model gets its last one, though that was closed', async () => {

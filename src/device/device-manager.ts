@@ -19,9 +19,8 @@ import {
 import { DeviceConnections } from './device-connections'
 import type { DeviceChange } from './device-records'
 import { connectedHistory } from './discovery/connected-history'
+import { isSamePower, sortPower, type Power } from './laser-power'
 import { EXT_UPDATE_WAY, type DiscoveredDevice, type ExtUpdateWay, type UsedDeviceRecord } from './types'
-
-type Power = MachineInfo['power']
 
 /** A machine on its own hotspot has no way to the update server. */
 const HOTSPOT_ADDRESS = '192.168.40.1'
@@ -33,12 +32,6 @@ function parseTime(text = ''): number {
   const [year, month, ...rest] = text.split('_').map(Number)
   return new Date(year, month - 1, ...(rest as [number])).getTime() || 0
 }
-
-const sortPower = (power?: Power, direction = 1) =>
-  Array.isArray(power) ? [...power].sort((a, b) => (a - b) * direction) : power
-
-const isSamePower = (current: Power, next: Power) =>
-  Array.isArray(next) ? String(sortPower(current)) === String(sortPower(next)) : !current || current === next
 
 /** A used machine that can be chosen. */
 interface SwitchEntry extends Omit<UsedDeviceRecord, 'updateTime'> {
@@ -105,7 +98,10 @@ export class DeviceManager extends DeviceConnections {
     const isCurrent = machine === this.machine
     this.remove(machine)
     await this.parts.deviceService.removeDevice(usedIdOf(machine))
-    if (isCurrent) await this.choose(await this.load(machine.model.id), { resetsPages: false })
+    if (!isCurrent) return
+    // What was set is for its laser: the user is asked when another one comes.
+    const { power } = machine.info
+    await this.choose(await this.load(machine.model.id, power ? { power } : {}), { resetsPages: false })
   }
 
   private remove(machine: Machine): void {
