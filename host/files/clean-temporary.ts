@@ -7,7 +7,9 @@ const KEPT_FOR = 7 * 24 * 3600 * 1000
 export async function cleanTemporary(folder: string) {
   for (const entry of await readdir(folder, { recursive: true, withFileTypes: true })) {
     const path = join(entry.parentPath, entry.name)
-    if ((await stat(path)).mtimeMs > Date.now() - KEPT_FOR) continue
+    // The program may be at work, and remove files itself.
+    const found = await stat(path).catch(() => undefined)
+    if (!found || found.mtimeMs > Date.now() - KEPT_FOR) continue
     if (entry.isFile()) await rm(path, { force: true })
     // One that holds something stays.
     else if (entry.isDirectory()) await rmdir(path).catch(() => undefined)
