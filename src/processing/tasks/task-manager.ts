@@ -1,4 +1,5 @@
 import { PROCESSING_EVENT } from '@/common/enums'
+import { appLogger } from '@/app/log/app-logger'
 
 /** A job in the list of tasks. Times: `totalTime` in seconds, `timeUse` in milliseconds. */
 export interface TaskRecord {
@@ -112,8 +113,12 @@ export class TaskManager {
       if (ended.length > MAX_ENDED) [left] = list.splice(list.indexOf(ended[ended.length - 1]), 1)
       over = list.filter((task) => isOver(task) && task !== list.find(({ snCode }) => snCode === task.snCode))
     })
-    if (left && !this.findUsed().includes(left.id)) await this.files.removeSync(this.folderOf(left.id))
-    if (isNew) for (const { id } of over) await this.removePrograms(id)
+    try {
+      if (left && !this.findUsed().includes(left.id)) await this.files.removeSync(this.folderOf(left.id))
+      if (isNew) for (const { id } of over) await this.removePrograms(id)
+    } catch (error) {
+      appLogger.warn('files of old tasks were not removed', error)
+    }
   }
 
   // Folders

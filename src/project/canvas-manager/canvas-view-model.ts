@@ -260,9 +260,9 @@ export class DCanvasViewModel extends BaseViewModel<State> {
     const { opMode, subMode } = this._uiState
     const { machine } = services.deviceManager
     const { ids } = dCanvasManager.selection
+    if (opMode !== EDIT_MODE.SELECT || subMode || !machine?.driver) return
     const isRedrawn = this.isRedrawn && !ids.length
     this.isRedrawn = false
-    if (opMode !== EDIT_MODE.SELECT || subMode || !machine?.driver) return
     if (isRedrawn) machine.model.on?.redrawn?.(machine)
     else machine.model.on?.selected?.(machine, ids)
   }, BURST)
