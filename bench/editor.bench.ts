@@ -75,7 +75,7 @@ const changePower = (ids?: string[]) =>
     if (ids) selection.setIds(ids)
     else selection.selectAll()
     await new Promise((done) => setTimeout(done, 1000))
-    const { editor } = DE.deviceManager.machine!.host
+    const { editor } = DE.deviceManager.machine!.app
     let total = 0
     for (let power = 11; power <= 20; power++) {
       const started = performance.now()

@@ -14,8 +14,8 @@ const app = await openSurfacePage({ screen: 'pad' })
 const { page } = app
 try {
   await page.evaluate((given) => {
-    const { info, host } = DE.deviceManager.machine!
-    host.editor.keepWithPage({ surfaces: { CURVE_PROCESS: { ...given, snCode: info.snCode } } })
+    const { info, app } = DE.deviceManager.machine!
+    app.editor.keepWithPage({ surfaces: { CURVE_PROCESS: { ...given, snCode: info.snCode } } })
   }, surface)
   await page.getByRole('button', { name: 'Preview', exact: true }).tap()
   const view = page.locator('.surface-wizard__picture')

@@ -81,7 +81,7 @@ test('neither a job that ends nor a dropped file cuts an accessory off while it 
       const { deviceManager, deviceService } = DE
       const device = await deviceService.getInfoByIp(address)
       await deviceManager.choose(await deviceManager.connect({ ...device, from: 'connect' }))
-      void deviceManager.machine!.host.router.push('/editor')
+      void deviceManager.machine!.app.router.push('/editor')
     }, machine.address)
     await page.waitForFunction(() => DE.projectStore.flags.haveOpenProject && dCanvasManager.pages.canvas)
     await drawShapes(page, { id: 'shape', x: 60, y: 60, width: 30, height: 30 })
@@ -90,10 +90,10 @@ test('neither a job that ends nor a dropped file cuts an accessory off while it 
       const { deviceManager, jobs } = DE
       const machine = deviceManager.machine!
       const { signal } = new AbortController()
-      const design = await jobs.prepareJob(machine, await machine.host.page('burn'), 'burn', signal)
+      const design = await jobs.prepareJob(machine, await machine.app.page('burn'), 'burn', signal)
       const job = await jobs.makePrograms(machine, design, jobs.frameSettings(machine), signal)
       jobs.followJob(machine, await jobs.sendRun(machine, job, 0, { signal, onProgress() {} }))
-      void machine.host.router.push('/upgrade')
+      void machine.app.router.push('/upgrade')
     })
     await pressAt(machine, { action: 'start' })
 

@@ -60,9 +60,7 @@ test('a name in letters of single strokes is scored, each stroke once, also when
   await page.keyboard.type('Hi')
   await tapOnPage(page, 20, 20)
   const engrave = () =>
-    page.evaluate(() =>
-      DE.deviceManager.machine!.host.editor.changeSelection('processingType', 'FILL_VECTOR_ENGRAVING'),
-    )
+    page.evaluate(() => DE.deviceManager.machine!.app.editor.changeSelection('processingType', 'FILL_VECTOR_ENGRAVING'))
   await engrave()
   await page.locator('.action-grid').getByRole('button', { name: 'Text', exact: true }).tap()
   await tap(/^Font Lato/)
@@ -71,7 +69,7 @@ test('a name in letters of single strokes is scored, each stroke once, also when
 
   const design = () =>
     page.evaluate(async () => {
-      const { items, displays } = await DE.deviceManager.machine!.host.page('burn')
+      const { items, displays } = await DE.deviceManager.machine!.app.page('burn')
       return items.map(({ id, path }) => [displays.get(id)!.processingType, path!.replace(/[^A-Z]/g, '')])
     })
   // H: a stem, the bar with the upper half of the other stem, its lower half. i: the stem, and a small square.

@@ -29,7 +29,7 @@ test('a shape that is put on a thing in the photo is burnt on that thing', { tim
     await tapOnPage(330, 55)
   } else await tap('Quick measuring')
   await told('Measured')
-  await page.waitForFunction(() => Math.round(DE.deviceManager.machine!.host.editor.page.form.thickness ?? 0) === 9)
+  await page.waitForFunction(() => Math.round(DE.deviceManager.machine!.app.editor.page.form.thickness ?? 0) === 9)
   if (screen === 'pad') {
     await tap('Take close-up photo')
     await told('Tap the spot on the canvas that the camera should take close up.')

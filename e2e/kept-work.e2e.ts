@@ -11,7 +11,7 @@ beforeAll(async () => {
   app = await startApp({ machines: [] })
   await begin(app.page)
   await app.page.evaluate(() => DE.deviceManager.changeDevice('TK2'))
-  await app.page.evaluate(() => void DE.deviceManager.machine!.host.router.push('/editor'))
+  await app.page.evaluate(() => void DE.deviceManager.machine!.app.router.push('/editor'))
   await app.page.waitForFunction(() => DE.projectStore?.flags.haveOpenProject)
 })
 afterAll(() => app?.close())

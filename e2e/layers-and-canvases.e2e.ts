@@ -124,7 +124,7 @@ test('elements move to layers, which are sorted, named, hidden and deleted', { t
     app.page.evaluate(async () => {
       const { jobs } = DE
       const machine = DE.deviceManager.machine!
-      const page = await machine!.host.page('frame')
+      const page = await machine!.app.page('frame')
       const { elements } = await jobs.prepareJob(machine, page, 'frame', new AbortController().signal, [])
       return elements.flatMap(({ items }) => items.map(({ layerTag }) => layerTag))
     })

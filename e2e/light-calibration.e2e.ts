@@ -34,7 +34,7 @@ test('both light sources burn where the design lies once they are lined up', { t
   const { page } = road.app
   await road.openEditor()
   await press({ action: 'thickness', value: 0.3 })
-  await page.evaluate(() => DE.deviceManager.machine!.host.router.push('/device-setting'))
+  await page.evaluate(() => DE.deviceManager.machine!.app.router.push('/device-setting'))
   await page.waitForURL(/device-setting/)
   await page.getByText('Device settings', { exact: true }).first().tap()
   await shot('settings')

@@ -30,7 +30,7 @@ const SHAPES = {
 
 const marks = () =>
   road.app.page.evaluate(() => {
-    const { page } = DE.deviceManager.machine!.host.editor
+    const { page } = DE.deviceManager.machine!.app.editor
     return page.customData!.markedShapes as { type: string; points: { x: number; y: number }[] }[]
   })
 

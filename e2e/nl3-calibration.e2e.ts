@@ -38,11 +38,11 @@ test('a phone camera is calibrated before its first photo, which then lies under
   await page.waitForURL(/#\/editor/)
   await takePhoto()
   await tap('Got it')
-  await page.waitForFunction(() => DE.deviceManager.machine!.host.editor.isPhotoShown)
+  await page.waitForFunction(() => DE.deviceManager.machine!.app.editor.isPhotoShown)
   await shot('camera-photo')
   // Where the photo shows free material, its height is measured.
   await page.waitForFunction(() => {
-    const { focalLen }: Nl3Form = DE.deviceManager.machine!.host.editor.page.form
+    const { focalLen }: Nl3Form = DE.deviceManager.machine!.app.editor.page.form
     return focalLen === 30
   })
   const markOnPhoto = await page.evaluate(readPhoto, [50, 250])

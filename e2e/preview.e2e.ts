@@ -59,7 +59,7 @@ test('the path grows as the head travels, in the colours of its power, without s
 
 test('the tap after the one that closes the note reaches the preview', async () => {
   const { page } = app
-  await page.evaluate(() => DE.deviceManager.machine!.host.explainPreview())
+  await page.evaluate(() => DE.deviceManager.machine!.app.explainPreview())
   const gotIt = page.getByRole('button', { name: 'Got it', exact: true })
   await placeOf(gotIt)
   const isCovered = await gotIt.evaluate(async (button: HTMLElement) => {

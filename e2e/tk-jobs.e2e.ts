@@ -13,7 +13,7 @@ beforeAll(async () => {
   await page.reload()
   await page.waitForFunction(() => globalThis.DE?.deviceManager && document.querySelector('#app')?.childElementCount)
   await connect(0, false)
-  await page.evaluate(() => void DE.deviceManager.machine!.host.router.push('/editor'))
+  await page.evaluate(() => void DE.deviceManager.machine!.app.router.push('/editor'))
   await page.waitForFunction(() => DE.projectStore.flags.haveOpenProject && dCanvasManager.pages.canvas!)
 })
 afterAll(() => app?.close())
@@ -47,7 +47,7 @@ const make = () =>
   app.page.evaluateHandle(async () => {
     const machine = DE.deviceManager.machine!
     const { signal } = new AbortController()
-    const job = await DE.jobs.prepareJob(machine, await machine.host.page('burn'), 'burn', signal)
+    const job = await DE.jobs.prepareJob(machine, await machine.app.page('burn'), 'burn', signal)
     return DE.jobs.makePrograms(machine, job, DE.jobs.frameSettings(machine), signal)
   })
 const send = (job: Awaited<ReturnType<typeof make>>) =>
@@ -97,7 +97,7 @@ test.each(MODELS.flatMap((model, machine) => ['Wi-Fi', 'a cable'].map((road) => 
     await app.page.evaluate(async () => {
       const machine = DE.deviceManager.machine!
       const { signal } = new AbortController()
-      await DE.jobs.traceFrame(machine, await machine.host.page('frame'), DE.jobs.frameSettings(machine), signal)
+      await DE.jobs.traceFrame(machine, await machine.app.page('frame'), DE.jobs.frameSettings(machine), signal)
     })
     await expect.poll(async () => (await press(machine, { action: 'clear' })).activity).toBe('framing')
     await app.page.evaluate(() => DE.deviceManager.machine!.driver!.stop())

@@ -54,7 +54,7 @@ test('the machine measures the material, and its photo lies under the design', {
   await page.getByRole('button', { name: 'Thickness 12' }).waitFor()
   await expect.poll(() => missOnPhoto(page), { timeout: 20_000 }).toBeLessThan(0.3)
   await shot('measured')
-  await page.evaluate(() => DE.deviceManager.machine!.host.router.push('/device-setting'))
+  await page.evaluate(() => DE.deviceManager.machine!.app.router.push('/device-setting'))
   await shot('settings')
   expect(road.app.errors).toEqual([])
 })

@@ -4,7 +4,7 @@ import type { Query } from './envelope'
 import type { SimulatedMachine } from './machine'
 
 const GROUP = '224.0.1.77'
-const PORT = 20000
+const SEARCH_PORT = 20000
 const ANSWER_PORT = 20001
 
 /**
@@ -35,7 +35,7 @@ export function answerSearches(machine: SimulatedMachine, knocks = false): () =>
       answer.send(text, sender.port, sender.address, () => answer.close())
     })
   })
-  socket.bind(PORT, GROUP, () => {
+  socket.bind(SEARCH_PORT, GROUP, () => {
     try {
       socket.addMembership(GROUP, address)
     } catch {

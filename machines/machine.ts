@@ -48,7 +48,7 @@ interface MachineEvents {
 }
 
 /** Seconds that a machine is away after an update. */
-const RESTART = 4
+const RESTART_SECONDS = 4
 /** Milliseconds that the answer to whoever asked for it has before the machine goes. */
 const REPLY_TIME = 50
 
@@ -231,7 +231,7 @@ export abstract class SimulatedMachine<Model extends MachineModel = MachineModel
   /** Is away for some seconds, as after an update; the change is made meanwhile. */
   restart(change: () => void) {
     clearTimeout(this.restarting)
-    const away = Math.max(200, (RESTART * 1000) / this.timeFactor)
+    const away = Math.max(200, (RESTART_SECONDS * 1000) / this.timeFactor)
     this.restarting = setTimeout(() => {
       this.switchPower(false)
       change()

@@ -35,7 +35,7 @@ export const model: Model = {
     const lid: Check = {
       name: 'lid',
       refuses: () => calls.lid(),
-      explain: ({ host }) => host.showToast('tool.hw2.Tips_close_lid'),
+      explain: ({ app }) => app.showToast('tool.hw2.Tips_close_lid'),
     }
     const ready = () => passChecks(machine, [connected, lid])
     const markBurner: MarkBurner = {

@@ -59,7 +59,7 @@ describe.each(['phone', 'pad'] as const)('on a %s', (screen) => {
   const shot = createShots(`calibration-${screen}`, () => app.page)
 
   const show = async (page: string) => {
-    await app.page.evaluate((path) => void DE.deviceManager.machine!.host.router.push(path), page)
+    await app.page.evaluate((path) => void DE.deviceManager.machine!.app.router.push(path), page)
     await app.page.waitForURL(`**${page}*`)
   }
   const open = async () => {

@@ -41,7 +41,7 @@ const WORDS: Record<string, Status | undefined> = {
 
 function connect(machine: Machine, link: Link): Driver {
   const { frame, pause, stop } = link.calls(CALLS)
-  const { files } = machine.host
+  const { files } = machine.app
   return {
     read(line) {
       const status = WORDS[line]

@@ -6,7 +6,7 @@ import { startWithZz1 } from './app'
 import { startZz1 } from './machine'
 
 /** Millimetres to the bed at which the beam is sharp. */
-const FOCUS = 25
+const FOCUS_HEIGHT = 25
 export const heightAt = (x: number, y: number) => 15 * Math.exp(-((Math.hypot(x - 100, y - 100) / 45) ** 2))
 
 /** The made-up machine with a hill on its bed, which its head can measure. */
@@ -20,7 +20,7 @@ const startWithSurface = (address: string) =>
     }
     const complain = () => void machine.complaints.push('burns out of focus')
     return {
-      family: { focus: { sharpAt: (height) => FOCUS - height, depth: 4, blur: { from: 0.5, complain } } },
+      family: { focus: { sharpAt: (height) => FOCUS_HEIGHT - height, depth: 4, blur: { from: 0.5, complain } } },
       routes: {
         'GET /head': place,
         async 'GET /drive'({ query }: Call) {

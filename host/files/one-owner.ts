@@ -6,7 +6,7 @@ import { partBeside, replaceFile } from './replace-file'
 
 const FILE = 'running-at'
 /** A host that has not said after so long where it answers has broken off while starting. */
-const STARTING = 15_000
+const LONGEST_START_MS = 15_000
 
 export interface Claim {
   /** Says where the owner answers. */
@@ -42,7 +42,7 @@ async function refuseIfAlive(dataRoot: string, file: string, owner: string) {
   const other = 'Another one starts with: npm start -- --port 5300 --data another-folder'
   if (!owner.startsWith('http')) {
     const { mtimeMs = 0 } = statSync(file, { throwIfNoEntry: false }) ?? {}
-    if (Date.now() - mtimeMs < STARTING) throw new Error(`it is being started already. ${other}`)
+    if (Date.now() - mtimeMs < LONGEST_START_MS) throw new Error(`it is being started already. ${other}`)
     return
   }
   const page = await readPage(owner)

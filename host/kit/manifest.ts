@@ -196,7 +196,7 @@ const NUMBERS: { [Name in Tool]: { needed: (keyof ElementOf[Name])[]; optional: 
 }
 
 /** The slowest speed that any form offers (mm/min). A laser that hardly moves sets fire to what lies below it. */
-const SLOWEST = 60
+const SLOWEST_MM_PER_MIN = 60
 /** Whatever machine they are for, forms offer no more passes. */
 const MOST_PASSES = 10_000
 
@@ -228,7 +228,8 @@ function checkElement(element: JobElement, tool: Tool, folder: string): void {
   const { filename, speed } = element
   const values = element as unknown as Record<string, unknown>
   const { needed, optional } = NUMBERS[tool]
-  if (!(speed >= SLOWEST && Number.isFinite(speed))) throw refusalOf(element, `speed ${speed} is below ${SLOWEST}`)
+  if (!(speed >= SLOWEST_MM_PER_MIN && Number.isFinite(speed)))
+    throw refusalOf(element, `speed ${speed} is below ${SLOWEST_MM_PER_MIN}`)
   for (const key of needed) if (!Number.isFinite(values[key])) throw refusalOf(element, `${key} is no number`)
   for (const key of ['x', 'y', 'repeat', ...optional])
     if (values[key] != null && !Number.isFinite(values[key])) throw refusalOf(element, `${key} is no number`)

@@ -6,7 +6,7 @@ import { openRequest, responseOf, type MachineAddressOf } from './outgoing'
 
 const MOST_REDIRECTS = 5
 /** A connection on which nothing has come for so long is taken for lost. */
-const SILENCE = 30_000
+const LONGEST_SILENCE_MS = 30_000
 
 /** What is downloaded may be run or burnt, so it comes encrypted; only a stand-in on this computer need not be. */
 export function isTrustedSource(url: URL) {
@@ -45,7 +45,7 @@ async function openSource(url: URL, options: DownloadOptions): Promise<IncomingM
   for (let step = 0; step <= MOST_REDIRECTS; step++) {
     if (!isTrustedSource(url)) throw new Error('Only https addresses are downloaded')
     const request = openRequest(url, { signal: options.signal }, options.machineAddress)
-    request.setTimeout(SILENCE, () => request.destroy(new Error('The server has stopped answering')))
+    request.setTimeout(LONGEST_SILENCE_MS, () => request.destroy(new Error('The server has stopped answering')))
     const response = responseOf(request)
     request.end()
     const answer = await response

@@ -1,6 +1,6 @@
 import { createReadStream } from 'node:fs'
 
-export const BLOCK = 512
+export const BLOCK_BYTES = 512
 
 /**
  * Cuts a job into blocks, read from the file piece by piece. A block ends with a line wherever it can, so that commands
@@ -10,8 +10,8 @@ export async function* jobBlocks(head: string, path: string, tail: string): Asyn
   let rest: Buffer = Buffer.alloc(0)
   for await (const piece of joined(head, path, tail)) {
     rest = rest.length ? Buffer.concat([rest, piece]) : piece
-    while (rest.length >= BLOCK) {
-      const end = rest.lastIndexOf(0x0a, BLOCK - 1) + 1 || BLOCK
+    while (rest.length >= BLOCK_BYTES) {
+      const end = rest.lastIndexOf(0x0a, BLOCK_BYTES - 1) + 1 || BLOCK_BYTES
       yield rest.subarray(0, end)
       rest = rest.subarray(end)
     }

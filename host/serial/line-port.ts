@@ -1,11 +1,11 @@
 import { stat } from 'node:fs/promises'
 import { setTimeout as wait } from 'node:timers/promises'
 import { decodeAccessoryFrame, frameSubDeviceCommand, stripReplyChars } from '@/common/accessory-frame'
-import { BLOCK, jobBlocks } from './job-blocks'
+import { BLOCK_BYTES, jobBlocks } from './job-blocks'
 import type { SerialConnection } from './transport'
 
 /** Largest number of bytes on their way before the machine has taken the first of them. */
-const WINDOW = 2 * BLOCK
+const MOST_UNCONFIRMED_BYTES = 2 * BLOCK_BYTES
 const PROGRESS_INTERVAL = 200
 
 /** Accessories answer in frames, which may hold ends of lines. Whatever is longer was none. */
@@ -13,8 +13,8 @@ const FRAME = { start: '\xf0', end: '\xf7', longest: 4096 }
 
 const FILE_ANSWER = 5000
 /** A machine that hears nothing for so long takes a file for broken off. */
-const SILENCE = 1200
-const STORING = 60_000
+const SILENCE_AFTER_BREAK_MS = 1200
+const STORING_LIMIT_MS = 60_000
 
 /** Words after which the machine wants no more of a program. */
 const ENDING = /^(err:|ok:(ERROR|TMP_ERROR|KEY_LOCK_ERROR)|M314 N3)/
@@ -115,7 +115,7 @@ export class LinePort {
       let sent = 0
       let lastReport = 0
       for await (const block of jobBlocks(head, path, tail)) {
-        while (stream.unconfirmed + block.length > WINDOW && !stream.stopped)
+        while (stream.unconfirmed + block.length > MOST_UNCONFIRMED_BYTES && !stream.stopped)
           await new Promise<void>((resolve) => {
             stream.wake = resolve
           })
@@ -142,11 +142,11 @@ export class LinePort {
     const size = Buffer.byteLength(job.head + job.tail) + (await stat(job.path)).size
     if ((await this.ask(`M325 "${name}" S${size}`, FILE_ANSWER)) !== 'ready')
       throw new Error('The machine takes no file')
-    const stored = this.hear('M325', STORING)
+    const stored = this.hear('M325', STORING_LIMIT_MS)
     this.isSendingFile = true
     try {
       if (!(await this.sendJob(job, onProgress))) {
-        await wait(SILENCE)
+        await wait(SILENCE_AFTER_BREAK_MS)
         return false
       }
       if ((await stored) !== 'done') throw new Error('The machine has not kept the file')
@@ -210,7 +210,7 @@ export class LinePort {
   private take(line: string) {
     const { stream } = this
     if (stream && line === 'ok512') {
-      stream.unconfirmed -= BLOCK
+      stream.unconfirmed -= BLOCK_BYTES
       return stream.wake()
     }
     if (ENDING.test(line)) this.stopJob()

@@ -7,7 +7,7 @@ import { uniqueStamp } from '../files/unique-name'
 import { askPanel, findSimulatedMachines, type SimulatedMachine } from './simulated-machines'
 
 /** Pixels for a millimetre of the bed, and of the machine's own picture of it. */
-export const SCALE = 4
+export const PIXELS_PER_MM = 4
 const FULL_SCALE = 10
 /** A large bed on a busy computer takes its time. */
 const LONGEST_SHOT = 30_000
@@ -51,7 +51,7 @@ export const viewOfBed = async (context: HostContext, machine: SimulatedMachine)
   cutPhoto(await takePhotoOf(context, machine))
 
 /** Writes a photo that is cut to an area. Answers where the picture lies. */
-export async function savePhoto(context: HostContext, photo: BedPhoto, area: Area = photo.bed, scale = SCALE) {
+export async function savePhoto(context: HostContext, photo: BedPhoto, area: Area = photo.bed, scale = PIXELS_PER_MM) {
   const path = join(context.folders.temp, `photo-${uniqueStamp()}.png`)
   await replaceFile(path, await (await cutPhoto(photo, area, scale)).png().toBuffer())
   return path
@@ -79,7 +79,7 @@ export async function findFreePlace(photo: BedPhoto, area = photo.bed): Promise<
   }
 }
 
-async function cutPhoto({ picture, bed }: BedPhoto, area: Area = bed, scale = SCALE): Promise<Sharp> {
+async function cutPhoto({ picture, bed }: BedPhoto, area: Area = bed, scale = PIXELS_PER_MM): Promise<Sharp> {
   const { x = 0, y = 0, width, height } = area
   const [left, top, across, down] = [x, y, width, height].map((length) => Math.round(length * FULL_SCALE))
   const whole = await sharp(picture).metadata()

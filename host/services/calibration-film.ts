@@ -1,7 +1,7 @@
 import type { Point } from '@/geometry/points'
 import { findBlobs } from '@/workers/algorithms/match-shapes'
 import type { HostContext } from '../bridge/service'
-import { findMachineInView, SCALE, viewOfBed } from './bed-photo'
+import { findMachineInView, PIXELS_PER_MM, viewOfBed } from './bed-photo'
 import { MARK_ARM, MARK_DISTANCE } from './files/calibration-job'
 
 const DONE = 0
@@ -32,8 +32,8 @@ export async function filmCalibration(context: HostContext, serialNumber: string
 
 /** Crosses in the corners of a square, row by row. */
 function findMarks(pixels: Uint8Array, width: number, height: number): Point[] | undefined {
-  const near = (length: number, wanted: number) => Math.abs(length / SCALE - wanted) < TOLERANCE
-  const crosses = findBlobs(pixels, width, height, MARK_ARM * SCALE)
+  const near = (length: number, wanted: number) => Math.abs(length / PIXELS_PER_MM - wanted) < TOLERANCE
+  const crosses = findBlobs(pixels, width, height, MARK_ARM * PIXELS_PER_MM)
     .filter(({ area, box: [left, top, right, bottom] }) => {
       const isSquare = near(right - left, 2 * MARK_ARM) && near(bottom - top, 2 * MARK_ARM)
       return isSquare && area < ((right - left) * (bottom - top)) / 4

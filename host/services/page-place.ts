@@ -7,19 +7,19 @@ import type { CreateService } from '../bridge/service'
  */
 const LONGEST_FAREWELL = 20_000
 /** Time for which the next host relies on what the last one knew of its pages (ms). */
-const RESTART = 60_000
+const LONGEST_RESTART_MS = 60_000
 /** A page that was closed still counts as open for a moment. */
-const FAREWELL = 300
+const FAREWELL_MS = 300
 
 /** Pages of all browsers share the projects and the machines: one of them works at a time. */
 export const createPagePlaceService: CreateService = ({ emit, isPageOpen, settings }) => {
   const before = settings.get('lastPage', { id: '', time: 0 })
-  let holder = Date.now() - before.time < RESTART ? before.id : ''
+  let holder = Date.now() - before.time < LONGEST_RESTART_MS ? before.id : ''
   let successor = ''
 
   async function isWorking(page: string): Promise<boolean> {
     if (!page || !(await isPageOpen(page))) return false
-    await sleep(FAREWELL)
+    await sleep(FAREWELL_MS)
     return isPageOpen(page)
   }
 

@@ -17,7 +17,7 @@ interface UploadOptions {
 
 const FIRMWARE_BAUD_RATE = 115200
 const FIRMWARE_ANSWER = 3000
-const RESTART = 60_000
+const INSTALLING_LIMIT_MS = 60_000
 
 /**
  * Machines on a USB cable. Every event names the port's path: "data" brings a line, "close" the end of the port,
@@ -61,7 +61,7 @@ export const createSerialService =
       try {
         if ((await port.ask(`M2003 S${size}`, FIRMWARE_ANSWER)) !== 'ready')
           throw new Error('This machine takes no firmware over its cable')
-        const installed = port.hear('M2003', RESTART)
+        const installed = port.hear('M2003', INSTALLING_LIMIT_MS)
         await port.sendJob({ head: '', path: file, tail: '' }, (progress) =>
           emit('qserial', 'updateFirmware', { path, progress }),
         )

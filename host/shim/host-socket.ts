@@ -4,7 +4,7 @@ import { showLost } from './lost-notice'
 const FIRST_WAIT = 250
 const LONGEST_WAIT = 1000
 /** A host that is only started anew is back before the page says anything. */
-const PATIENCE = 2000
+const QUIET_LOSS_MS = 2000
 
 export interface Request {
   id: number | string
@@ -53,7 +53,7 @@ export class HostSocket {
     }
     this.socket.onclose = () => {
       this.lostAt ??= Date.now()
-      if (Date.now() - this.lostAt >= PATIENCE) showLost(true)
+      if (Date.now() - this.lostAt >= QUIET_LOSS_MS) showLost(true)
       setTimeout(() => this.reopen(), this.wait)
       this.giveUp()
     }

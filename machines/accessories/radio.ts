@@ -10,7 +10,7 @@ const PROBE = 0x10
 const UPLOAD_STEPS = 20
 const STEP_TIME = 60
 /** Time between two looks of a link whether the accessory is still there (ms). */
-const WATCH = 200
+const WATCH_INTERVAL_MS = 200
 
 const isThere = ({ isOn, isNear }: Accessory) => isOn && isNear
 
@@ -29,7 +29,7 @@ export class Radio {
     const link = { accessory: found }
     this.link = link
     response.writeHead(200).flushHeaders()
-    while (!response.destroyed && isThere(found) && this.link === link) await wait(WATCH)
+    while (!response.destroyed && isThere(found) && this.link === link) await wait(WATCH_INTERVAL_MS)
     if (this.link === link) this.link = null
     response.end()
   }

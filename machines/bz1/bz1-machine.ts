@@ -58,7 +58,7 @@ const SURFACES = {
   dome: (x: number, y: number) => Math.max(0, 14 - Math.hypot(x - 215, y - 195) ** 2 / 500),
 }
 /** Farther out of focus, the beam leaves a wide and pale line. */
-const BLUR = 2
+const BLURRED_FROM = 2
 /** Stronger, the beam that shows a frame burns it (thousandths). */
 const FRAME_POWER = 10
 /** The warnings with which it goes on: whoever hears them decides. */
@@ -313,7 +313,7 @@ export class Bz1Machine extends SimulatedMachine {
     }
     return {
       ...bz1Family(this.hasCylinder),
-      focus: { sharpAt: (height) => this.distance - height, depth: 4, blur: { from: BLUR, complain } },
+      focus: { sharpAt: (height) => this.distance - height, depth: 4, blur: { from: BLURRED_FROM, complain } },
     }
   }
 

@@ -11,7 +11,7 @@ const FRAME = { start: 0xf0, end: 0xf7 }
 /** Announces a file and its size; the file follows as it is. */
 const FILE = /^M325 "([^"]+)" S(\d+)$/
 /** Milliseconds of silence after which a file counts as broken off. */
-const SILENCE = 1000
+const LONGEST_SILENCE_MS = 1000
 
 interface Arriving {
   name: string
@@ -60,7 +60,7 @@ export function cableLink(
       for (; arriving.confirmed + STREAM_BLOCK <= arriving.got; arriving.confirmed += STREAM_BLOCK) write('ok512')
       clearTimeout(arriving.watch)
       if (arriving.got < arriving.size) {
-        arriving.watch = setTimeout(giveUp, SILENCE)
+        arriving.watch = setTimeout(giveUp, LONGEST_SILENCE_MS)
         return
       }
       file = undefined
@@ -83,7 +83,7 @@ export function cableLink(
       if (accessory) boards.passOn(accessory)
       else if (board) boards.burn(board)
       else if (name) {
-        const watch = setTimeout(giveUp, SILENCE)
+        const watch = setTimeout(giveUp, LONGEST_SILENCE_MS)
         file = { name, size: Number(size), parts: [], got: 0, confirmed: 0, watch }
         write('M325 ready')
       } else if (line) obeyAndAnswer(line)

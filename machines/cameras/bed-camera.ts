@@ -1,11 +1,11 @@
 import sharp from 'sharp'
 import { BED_LENS, type CameraLens, type GridFile } from '@/common/camera-lens'
 import type { Point } from '@/geometry/points'
-import { CELL, type CellBox } from '../motion/burn-picture'
+import { CELL_MICROMETRES, type CellBox } from '../motion/burn-picture'
 
 const NODE_STEP = 10
 /** The grid is measured on a plate of this height (mm). */
-const PLATE = 3
+const PLATE_HEIGHT = 3
 /** A raised surface comes nearer by a little more than its height. */
 const RISE = 1.175
 /** Distortion by the lens in the corners of the view, as a share, and rotation of the camera (rad). */
@@ -60,13 +60,13 @@ export class BedCamera {
   }
 
   /** Pixel at which a point of the view (mm) is seen when it lies so high. */
-  seen(x: number, y: number, height = PLATE): Point {
+  seen(x: number, y: number, height = PLATE_HEIGHT): Point {
     const { photo, lens = BED_LENS } = this.options
     const dx = x - this.middle.x
     const dy = y - this.middle.y
     const bend = 1 - (BEND * (dx * dx + dy * dy)) / (this.middle.x ** 2 + this.middle.y ** 2)
     const share = (distance: number) => lens.constant / (lens.constant + Math.hypot(dx, dy, distance))
-    const lift = lens.pixels * (share(lens.height) - share(lens.height + RISE * (height - PLATE)))
+    const lift = lens.pixels * (share(lens.height) - share(lens.height + RISE * (height - PLATE_HEIGHT)))
     return {
       x: photo.width / 2 + this.scale * bend * (dx + TURN * dy) + lift * dx,
       y: photo.height / 2 + this.scale * bend * (dy - TURN * dx) + lift * dy,
@@ -87,15 +87,20 @@ export class BedCamera {
   }
 
   /** A JPEG of what was marked on material of this height; `light` is the share of the full brightness. */
-  photo(marks: { read(box: CellBox): Uint8Array }, surface: Surface = PLATE, light = 1, spot?: Spot): Promise<Buffer> {
+  photo(
+    marks: { read(box: CellBox): Uint8Array },
+    surface: Surface = PLATE_HEIGHT,
+    light = 1,
+    spot?: Spot,
+  ): Promise<Buffer> {
     const { photo, view } = this.options
-    const cells = (length: number) => Math.round((length * 1000) / CELL)
+    const cells = (length: number) => Math.round((length * 1000) / CELL_MICROMETRES)
     const [left, top, width, rows] = [view.x, view.y, view.width, view.height].map(cells)
     const burnt = marks.read({ left, top, right: left + width, bottom: top + rows })
     const pixels = new Uint8Array(photo.width * photo.height)
     this.eachPixel(surface, (index, x, y) => {
-      const column = onRim(Math.floor((x * 1000) / CELL), width)
-      const row = onRim(Math.floor((y * 1000) / CELL), rows)
+      const column = onRim(Math.floor((x * 1000) / CELL_MICROMETRES), width)
+      const row = onRim(Math.floor((y * 1000) / CELL_MICROMETRES), rows)
       const isOnBed = column >= 0 && column < width && row >= 0 && row < rows
       if (!isOnBed) {
         pixels[index] = BENCH * light

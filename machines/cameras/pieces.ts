@@ -1,5 +1,5 @@
 import type { Point } from '@/geometry/points'
-import { CELL, type CellBox } from '../motion/burn-picture'
+import { CELL_MICROMETRES, type CellBox } from '../motion/burn-picture'
 
 /** Edge of something that lies on a bed, in millimetres. */
 export type Outline = readonly Point[]
@@ -40,7 +40,7 @@ export const isInside = (outline: Outline, { x, y }: Point): boolean =>
 /** The bed as it is seen: what is burnt is black. */
 export function drawBed(burnt: Uint8Array, box: CellBox, pieces: readonly Outline[]): Uint8Array {
   if (!pieces.length) return burnt
-  const side = CELL / 1000
+  const side = CELL_MICROMETRES / 1000
   const row = box.right - box.left
   const seen = new Uint8Array(burnt.length).fill(BED)
   for (const piece of pieces) {

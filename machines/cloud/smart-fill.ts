@@ -37,7 +37,7 @@ const NOT_FOUND = 404
 /** Pixels of a stitched photo for a millimetre. */
 const STITCHED = 10
 /** Seconds that a photo takes, about. */
-const WAIT = 2
+const WAIT_SECONDS = 2
 
 /** Finds pieces on photos that look like one that a user has marked. */
 export function smartFillRoutes(records: Records, baseUrl: () => string): Routes {
@@ -91,7 +91,7 @@ export function smartFillRoutes(records: Records, baseUrl: () => string): Routes
     }),
     [`GET ${TASKS}/*`]: asUser(({ user, path: [id] }) => {
       const { status, result, error_code = '' } = find(id, user.uid)
-      return { status, result, error_code, estimated_wait_time: status === 'generating' ? WAIT : 0 }
+      return { status, result, error_code, estimated_wait_time: status === 'generating' ? WAIT_SECONDS : 0 }
     }),
   }
 }

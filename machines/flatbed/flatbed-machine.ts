@@ -12,9 +12,9 @@ export interface FlatbedMachineOptions extends MachineOptions {
 }
 
 /** Height of most things (mm). */
-const SHEET = 3
+const SHEET_HEIGHT = 3
 /** Farther out of focus, the beam leaves a wide and pale line (mm). */
-const BLUR = 1
+const BLURRED_FROM = 1
 /** Stronger, the beam that shows a frame burns it (thousandths). */
 const FRAME_POWER = 100
 
@@ -50,7 +50,7 @@ export class FlatbedMachine extends SimulatedMachine<FlatbedModel> {
   }
   readonly usage = { jobs: 0, seconds: 0, since: performance.now() }
   /** Height of the material on the bed (mm). */
-  thickness = SHEET
+  thickness = SHEET_HEIGHT
   /** Material on the bed, by its name in `PIECES`. */
   load = 'tags'
   isLidOpen = false
@@ -158,7 +158,7 @@ export class FlatbedMachine extends SimulatedMachine<FlatbedModel> {
   lay(load: string) {
     this.load = load
     this.picture.clear()
-    this.thickness = load === 'cylinder' ? this.model.cylinderTop : SHEET
+    this.thickness = load === 'cylinder' ? this.model.cylinderTop : SHEET_HEIGHT
   }
 
   moveLid(isOpen: boolean) {
@@ -221,7 +221,7 @@ export class FlatbedMachine extends SimulatedMachine<FlatbedModel> {
       this.isBlurred = true
     }
     const sharpAt = () => this.model.focus - this.thickness
-    return { ...this.model.family, focus: { sharpAt, depth: 4, blur: { from: BLUR, complain } } }
+    return { ...this.model.family, focus: { sharpAt, depth: 4, blur: { from: BLURRED_FROM, complain } } }
   }
 
   private endMove() {

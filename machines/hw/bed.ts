@@ -16,10 +16,10 @@ interface Load {
   ridge?: number
 }
 
-const SHEET = 3
+const SHEET_HEIGHT = 3
 
 /** Over this line a cylinder lies, whatever turns it. */
-export const AXIS = 132
+export const AXIS_Y = 132
 const CYLINDER = { left: 90, right: 400, radius: 30, taper: 6 }
 const HILL = { x: 250, y: 125, width: 260, height: 170, rise: 12 }
 
@@ -55,7 +55,7 @@ const radiusAt = (x: number) =>
   CYLINDER.radius - (CYLINDER.taper * (x - CYLINDER.left)) / (CYLINDER.right - CYLINDER.left)
 
 const cylinder: Outline = [CYLINDER.left, CYLINDER.right].flatMap((x, end) =>
-  [end ? 1 : -1, end ? -1 : 1].map((side) => ({ x, y: AXIS - side * radiusAt(x) })),
+  [end ? 1 : -1, end ? -1 : 1].map((side) => ({ x, y: AXIS_Y - side * radiusAt(x) })),
 )
 
 /** Its edge, and within it lines of the same height. */
@@ -69,11 +69,11 @@ const hill: Outline[] = [1, 0.8, 0.6, 0.4, 0.2].map((size) =>
 export type LoadName = 'sheet' | 'tags' | 'hill' | 'cylinder'
 
 export const LOADS: Record<LoadName, Load> = {
-  sheet: { label: 'A sheet', pieces: [roundedBox(6, 6, 598, 293, 2)], top: SHEET },
+  sheet: { label: 'A sheet', pieces: [roundedBox(6, 6, 598, 293, 2)], top: SHEET_HEIGHT },
   tags: {
     label: 'Eight tags',
     pieces: tags,
-    top: SHEET,
+    top: SHEET_HEIGHT,
     heightAt: (place, top) => (tags.some((tag) => isInside(tag, place)) ? top : 0),
   },
   hill: {
@@ -90,11 +90,11 @@ export const LOADS: Record<LoadName, Load> = {
     label: 'A cylinder',
     pieces: [cylinder],
     top: 20,
-    ridge: AXIS,
+    ridge: AXIS_Y,
     heightAt({ x, y }, top) {
       const radius = radiusAt(x)
-      const isBeside = x < CYLINDER.left || x > CYLINDER.right || Math.abs(y - AXIS) > radius
-      return isBeside ? 0 : top - CYLINDER.radius + Math.sqrt(radius ** 2 - (y - AXIS) ** 2)
+      const isBeside = x < CYLINDER.left || x > CYLINDER.right || Math.abs(y - AXIS_Y) > radius
+      return isBeside ? 0 : top - CYLINDER.radius + Math.sqrt(radius ** 2 - (y - AXIS_Y) ** 2)
     },
   },
 }

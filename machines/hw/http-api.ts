@@ -3,7 +3,7 @@ import { type Accessories, passageTo } from '../accessories/accessories'
 import { answerRoutes, type Call, isCommand, isNumber, isText, type Query, type Routes } from '../envelope'
 import type { createFirmwareDoor } from '../firmware-door'
 import { aboutMachine, besideSearches, onOrOff, systemRoutes, takeJob } from '../system-api'
-import { BRIGHTEST, type HwMachine } from './hw-machine'
+import { FULL_LIGHT, type HwMachine } from './hw-machine'
 import type { HwPhotos } from './photos'
 
 /** File into which the machine packs its camera data, with the command and the password for that. */
@@ -11,12 +11,12 @@ const PACKED = '/tmp/config.gz'
 const PACKING = `tar zcvf ${PACKED} /config/data/ machinetype.txt`
 const DEBUG_PASSWORD = 'workbench'
 
-const FEED = 9600
+const HEAD_SPEED_MM_PER_MIN = 9600
 const SWITCH = ['on', 'off']
 /** The one over the bed, and the one at the head. */
 const CAMERAS = ['0', '1']
 
-const isBrightness = (value: unknown) => typeof value === 'number' && value >= 0 && value <= BRIGHTEST
+const isBrightness = (value: unknown) => typeof value === 'number' && value >= 0 && value <= FULL_LIGHT
 
 /** The HTTP interface of the enclosed machines with two cameras. */
 export function createHwHttpApi(
@@ -28,7 +28,7 @@ export function createHwHttpApi(
   const { hasKey } = machine.model
   let packed: Buffer | undefined
 
-  function moveHead({ body: { action, waitTime = 0, x, y, f = FEED } }: Call) {
+  function moveHead({ body: { action, waitTime = 0, x, y, f = HEAD_SPEED_MM_PER_MIN } }: Call) {
     if (action === 'get_coord') return machine.position
     if (machine.status.subMode || ![x, y, f].every(isNumber)) return false
     const arrival = machine.drive({ x: Number(x), y: Number(y) }, Number(f))

@@ -6,7 +6,7 @@ import type { Interpreter } from '../motion/interpreter'
 import type { Program } from '../motion/program'
 import { ownNetwork } from '../networks'
 import { type AlarmRecord, ReportingMachine } from '../reporting-machine'
-import { type Attachment, ATTACHMENTS, AXIS, type LoadName, LOADS } from './bed'
+import { type Attachment, ATTACHMENTS, AXIS_Y, type LoadName, LOADS } from './bed'
 import { FIRE } from './faults'
 import { type Build, HW_MODELS, type HwModel, type HwModelName } from './models'
 
@@ -21,10 +21,10 @@ type Rest = (typeof RESTS)[number]
 /** Farthest place to which the head drives without a job (mm). */
 const REACH: Point = { x: 620, y: 308 }
 /** Place of the Z axis at which the beam is sharp on the slats (mm). */
-const FOCUS = 25
+const FOCUS_HEIGHT = 25
 /** Farther off, it misses the surface (mm). */
-const BLUR = 2
-export const BRIGHTEST = 255
+const BLURRED_FROM = 2
+export const FULL_LIGHT = 255
 /** Shown length of a sheet that a feeder brings (mm). */
 const FED = 1000
 
@@ -44,7 +44,7 @@ export class HwMachine extends ReportingMachine<HwModel> {
   isDrawerOpen = false
   hasKey = true
   /** Brightness from 0 to 255, and which infrared lights are on. */
-  light = BRIGHTEST
+  light = FULL_LIGHT
   readonly infrared = { head: false, bed: false }
   /** Records that it has kept of a flame. */
   fireRecords = ''
@@ -62,7 +62,7 @@ export class HwMachine extends ReportingMachine<HwModel> {
       flameAlarm: true,
       flameSensitivity: 1,
       flameLevelHLSelect: 3,
-      fillLightBrightness: BRIGHTEST,
+      fillLightBrightness: FULL_LIGHT,
       purifierEnable: true,
       purifierTimeout: 10,
       beepEnable: true,
@@ -263,19 +263,19 @@ export class HwMachine extends ReportingMachine<HwModel> {
       program.endless = piece.along
       if (this.attachment === 'feeder') program.area = { ...program.area, height: FED }
     }
-    if (LOADS[this.load].heightAt) program.material = (x, y) => this.heightAt({ x, y: piece ? AXIS : y })
+    if (LOADS[this.load].heightAt) program.material = (x, y) => this.heightAt({ x, y: piece ? AXIS_Y : y })
     return program
   }
 
   protected override get family(): Family {
     let isBlurred = false
     const complain = () => {
-      if (!isBlurred) this.complaints.push(`burns more than ${BLUR} mm out of focus`)
+      if (!isBlurred) this.complaints.push(`burns more than ${BLURRED_FROM} mm out of focus`)
       isBlurred = true
     }
     // Over a sheet the program is told no heights.
-    const sharpAt = (height: number) => FOCUS - (LOADS[this.load].heightAt ? height : this.top)
-    return { ...this.model.family, focus: { sharpAt, depth: 4, blur: { from: BLUR, complain } } }
+    const sharpAt = (height: number) => FOCUS_HEIGHT - (LOADS[this.load].heightAt ? height : this.top)
+    return { ...this.model.family, focus: { sharpAt, depth: 4, blur: { from: BLURRED_FROM, complain } } }
   }
 
   protected override finish(activity: Activity, program: Interpreter) {

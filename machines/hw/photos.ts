@@ -2,9 +2,9 @@ import { CLOSE_UP_LENS } from '@/common/camera-lens'
 import type { Point } from '@/geometry/points'
 import { BedCamera } from '../cameras/bed-camera'
 import { drawBed } from '../cameras/pieces'
-import { CELL, type CellBox } from '../motion/burn-picture'
+import { CELL_MICROMETRES, type CellBox } from '../motion/burn-picture'
 import { LOADS } from './bed'
-import { BRIGHTEST, type HwMachine } from './hw-machine'
+import { FULL_LIGHT, type HwMachine } from './hw-machine'
 
 /** Pixels of the photos. */
 const OVERVIEW = { width: 2592, height: 1944 }
@@ -72,7 +72,7 @@ export class HwPhotos {
     const { machine } = this
     const { picture, top, light, isLidOpen } = machine
     const { pieces, isUneven } = LOADS[machine.load]
-    const [right, down] = [corner.x, corner.y].map((place) => Math.round((place * 1000) / CELL))
+    const [right, down] = [corner.x, corner.y].map((place) => Math.round((place * 1000) / CELL_MICROMETRES))
     function read(view: CellBox) {
       const left = view.left + right
       const top = view.top + down
@@ -80,6 +80,6 @@ export class HwPhotos {
       return drawBed(picture.read(box), box, pieces)
     }
     const surface = isUneven ? ({ x, y }: Point) => machine.heightAt({ x: x + corner.x, y: y + corner.y }) : top
-    return camera.photo({ read }, surface, Math.max(light / BRIGHTEST, isLidOpen ? DAYLIGHT : 0), spot)
+    return camera.photo({ read }, surface, Math.max(light / FULL_LIGHT, isLidOpen ? DAYLIGHT : 0), spot)
   }
 }

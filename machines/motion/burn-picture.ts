@@ -1,5 +1,5 @@
 /** Edge length of one cell in micrometres. */
-export const CELL = 100
+export const CELL_MICROMETRES = 100
 const TILE = 256
 
 export interface PictureTile {
@@ -57,13 +57,21 @@ export class BurnPicture {
    */
   burnLine(fromX: number, fromY: number, toX: number, toY: number, power: number) {
     const shade = Math.max(1, Math.min(255, Math.round((power * 255) / 1000)))
-    const left = Math.floor(Math.min(fromX, toX) / CELL)
-    const top = Math.floor(Math.min(fromY, toY) / CELL)
-    const right = Math.ceil(Math.max(fromX, toX) / CELL)
-    const bottom = Math.ceil(Math.max(fromY, toY) / CELL)
+    const left = Math.floor(Math.min(fromX, toX) / CELL_MICROMETRES)
+    const top = Math.floor(Math.min(fromY, toY) / CELL_MICROMETRES)
+    const right = Math.ceil(Math.max(fromX, toX) / CELL_MICROMETRES)
+    const bottom = Math.ceil(Math.max(fromY, toY) / CELL_MICROMETRES)
     this.changes.add(left, top, Math.max(left + 1, right), Math.max(top + 1, bottom))
-    if (fromY === toY) this.burnRow(Math.floor(fromY / CELL), fromX / CELL, toX / CELL, shade)
-    else this.burnSlope(fromX / CELL, fromY / CELL, toX / CELL, toY / CELL, shade)
+    if (fromY === toY)
+      this.burnRow(Math.floor(fromY / CELL_MICROMETRES), fromX / CELL_MICROMETRES, toX / CELL_MICROMETRES, shade)
+    else
+      this.burnSlope(
+        fromX / CELL_MICROMETRES,
+        fromY / CELL_MICROMETRES,
+        toX / CELL_MICROMETRES,
+        toY / CELL_MICROMETRES,
+        shade,
+      )
   }
 
   /** Darkens the cells of a box by what each one gets: ink grows deeper where dots meet. */
@@ -81,7 +89,7 @@ export class BurnPicture {
 
   /** Power with which the point was burnt, 0 to 255; millimetres. */
   at(x: number, y: number): number {
-    return this.cell(Math.floor((x * 1000) / CELL + 1e-6), Math.floor((y * 1000) / CELL + 1e-6))
+    return this.cell(Math.floor((x * 1000) / CELL_MICROMETRES + 1e-6), Math.floor((y * 1000) / CELL_MICROMETRES + 1e-6))
   }
 
   cell(column: number, row: number): number {

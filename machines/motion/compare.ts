@@ -1,4 +1,4 @@
-import { CELL, type CellBox } from './burn-picture'
+import { CELL_MICROMETRES, type CellBox } from './burn-picture'
 
 /** A part of a bed, or of a picture of one: its box in cells of a tenth of a millimetre, and their shades by rows. */
 interface Marked {
@@ -19,7 +19,7 @@ interface Comparison {
   missing: number
 }
 
-const SIDE = CELL / 1000
+const SIDE = CELL_MICROMETRES / 1000
 /** A line marks each cell that it touches: its middle may lie this far beside the line. */
 const HALF_CELL = SIDE * Math.SQRT1_2
 /** Design lines are looked at every so many millimetres. */

@@ -1,5 +1,5 @@
 import { inkRowLength, INKS, readDotFile, type DotFile } from '@/common/dot-file'
-import { CELL } from './burn-picture'
+import { CELL_MICROMETRES } from './burn-picture'
 import type { Family } from './family'
 import type { Marks } from './marks'
 import type { AxisPlaces, Marking, Tool } from './tool'
@@ -15,7 +15,7 @@ const MEDIA: Record<(typeof INKS)[number], string> = {
 /** Size of a dot (µm): at the usual density they lie without a gap. */
 const DOT = { width: 25_400 / 635, height: 25_400 / 1212 }
 /** The shade that it gives to a cell. */
-const FULL_DOT = (255 * DOT.width * DOT.height) / CELL ** 2
+const FULL_DOT = (255 * DOT.width * DOT.height) / CELL_MICROMETRES ** 2
 
 /**
  * The word that rules a print head: 3 loads a file that came with the job, 5 makes the next way along X print it.
@@ -107,12 +107,12 @@ class Spread {
   constructor(start: number, pitch: number, size: number, from: number, to: number) {
     this.cells = new Int32Array(to - from)
     this.shares = new Float32Array(to - from)
-    this.first = Math.floor((start + from * pitch - size / 2) / CELL)
+    this.first = Math.floor((start + from * pitch - size / 2) / CELL_MICROMETRES)
     for (let i = 0; i < to - from; i++) {
-      const edge = (start + (from + i) * pitch - size / 2) / CELL
+      const edge = (start + (from + i) * pitch - size / 2) / CELL_MICROMETRES
       const cell = Math.floor(edge)
       this.cells[i] = cell - this.first
-      this.shares[i] = Math.min(1, ((cell + 1 - edge) * CELL) / size)
+      this.shares[i] = Math.min(1, ((cell + 1 - edge) * CELL_MICROMETRES) / size)
     }
     this.end = this.first + this.cells[to - from - 1] + 2
   }

@@ -75,7 +75,7 @@ const BEAM_MARGIN = 100
 /** Distance by which a beam may miss the top of a round piece (µm). */
 const TOP_MARGIN = 300
 /** Micrometres by which the beam is wider to either side for each millimetre out of focus. */
-const SPREAD = 60
+const SPREAD_MICROMETRES_PER_MM = 60
 /** Over uneven material the beam is followed in steps of this length. */
 const FOCUS_STEP = 1000
 const AXIS_AT: Record<number, FurtherAxis> = Object.fromEntries(FURTHER.map((axis) => [axis.charCodeAt(0), axis]))
@@ -493,7 +493,7 @@ export class Interpreter {
       run.powers.push(power / (1 + (off / focus.depth) ** 2))
       if (!focus.blur || Math.abs(off) <= focus.blur.from) continue
       focus.blur.complain()
-      ;(run.spreads ??= [])[run.ends.length - 1] = Math.abs(off) * SPREAD
+      ;(run.spreads ??= [])[run.ends.length - 1] = Math.abs(off) * SPREAD_MICROMETRES_PER_MM
     }
   }
 

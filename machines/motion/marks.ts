@@ -1,4 +1,4 @@
-import { BurnPicture, CELL, Changes, type CellBox, type PictureTile } from './burn-picture'
+import { BurnPicture, CELL_MICROMETRES, Changes, type CellBox, type PictureTile } from './burn-picture'
 
 /**
  * Medium of the laser's marks. Whoever brings other media names them; a colour ends the name, as in "pen #ff0000". A
@@ -22,7 +22,9 @@ export class Marks {
   get latest(): Record<'x' | 'y' | 'width' | 'height', number> | null {
     const { box } = this.changes
     if (box.right < box.left) return null
-    const [x, y, right, bottom] = [box.left, box.top, box.right, box.bottom].map((cells) => (cells * CELL) / 1000)
+    const [x, y, right, bottom] = [box.left, box.top, box.right, box.bottom].map(
+      (cells) => (cells * CELL_MICROMETRES) / 1000,
+    )
     return { x, y, width: right - x, height: bottom - y }
   }
 

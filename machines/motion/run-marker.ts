@@ -1,4 +1,4 @@
-import { CELL } from './burn-picture'
+import { CELL_MICROMETRES } from './burn-picture'
 import type { Run } from './interpreter'
 import type { Marks } from './marks'
 
@@ -26,7 +26,7 @@ export class RunMarker {
         const fromY = y + directionY * this.way
         const picture = this.marks.of(medium)
         const spread = spreads?.[this.piece] ?? 0
-        for (let side = -spread; side <= spread; side += CELL) {
+        for (let side = -spread; side <= spread; side += CELL_MICROMETRES) {
           const asideX = -directionY * side
           const asideY = directionX * side
           const toX = x + directionX * end + asideX

@@ -21,8 +21,8 @@ interface RunnerEvents {
 }
 
 /** Longest time for which one turn keeps the event loop, and the pause before the next (ms). */
-const TURN = 8
-const PAUSE = 10
+const LONGEST_TURN_MS = 8
+const PAUSE_MS = 10
 
 /** Moves the head along a program: time passes, the picture darkens. */
 export class Runner {
@@ -87,7 +87,7 @@ export class Runner {
   }
 
   private plan() {
-    this.timer = setTimeout(() => this.turn(), this.timeFactor === Infinity ? 0 : PAUSE)
+    this.timer = setTimeout(() => this.turn(), this.timeFactor === Infinity ? 0 : PAUSE_MS)
   }
 
   private turn() {
@@ -95,7 +95,7 @@ export class Runner {
     let budget = this.timeFactor === Infinity ? Infinity : ((now - this.lastTurn) / 1000) * this.timeFactor
     this.lastTurn = now
     for (let count = 0; budget > 0 && this.state === 'running'; count++) {
-      if ((count & 63) === 63 && performance.now() - now > TURN) break
+      if ((count & 63) === 63 && performance.now() - now > LONGEST_TURN_MS) break
       const motion = this.motion ?? this.take()
       if (!motion) break
       budget -= this.advance(motion, budget)

@@ -1,7 +1,7 @@
 import type { Piece } from '../motion/family'
 
 /** The diameter of the cylinder that lies or is held there (mm). */
-export const DIAMETER = 50
+export const CYLINDER_DIAMETER = 50
 /** The way of the U axis for a turn in the chuck. */
 const TURN = 128 / 0.6
 
@@ -11,5 +11,5 @@ export type Attachment = 'none' | 'roller' | 'chuck'
 export const ATTACHMENTS: Record<Attachment, { label: string; piece?: Piece }> = {
   none: { label: 'None' },
   roller: { label: 'Roller', piece: { along: 'Y', at: (u) => u } },
-  chuck: { label: 'Chuck', piece: { along: 'Y', at: (u) => (-u * Math.PI * DIAMETER) / TURN } },
+  chuck: { label: 'Chuck', piece: { along: 'Y', at: (u) => (-u * Math.PI * CYLINDER_DIAMETER) / TURN } },
 }

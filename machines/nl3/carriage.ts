@@ -9,7 +9,7 @@ export interface Fitted {
 }
 
 /** Height of what usually lies on the bed, and where on the Z axis the tools of each holder touch it (mm). */
-export const SHEET = 3
+export const SHEET_HEIGHT = 3
 const TOUCH = { active: 25, passive: 24.6 }
 
 const ROTATING: readonly ActiveHead[] = ['knife', 'press', 'disc']
@@ -97,7 +97,7 @@ export class Carriage implements Fitted {
   use(tool: ToolType, thickness: number): { beside: Point; tool?: Tool } {
     const isPassive = !!OF_PASSIVE[tool]
     const head: Head = isPassive ? PASSIVE_HEADS[this.passive] : this.head
-    const contact = (isPassive ? TOUCH.passive : this.touch) + SHEET - thickness
+    const contact = (isPassive ? TOUCH.passive : this.touch) + SHEET_HEIGHT - thickness
     return { beside: isPassive ? head.beside : this.besideActive, tool: head.createTool?.(contact, this.penColour) }
   }
 

@@ -8,7 +8,7 @@ import type { Family } from '../motion/family'
 import type { Interpreter } from '../motion/interpreter'
 import { ReportingMachine } from '../reporting-machine'
 import { type Attachment, ATTACHMENTS } from './attachments'
-import { Carriage, type Fitted, SHEET } from './carriage'
+import { Carriage, type Fitted, SHEET_HEIGHT } from './carriage'
 import { readNl3Program } from './family'
 import { ACTIVE_HEADS, type ActiveHead, type Head } from './heads'
 import type { Task } from './package'
@@ -22,14 +22,14 @@ const MODEL: MachineModel = {
 }
 
 /** Deeper cuts are made with the focus in the material; farther off the beam misses it (mm). */
-const BLUR = 3.5
+const BLURRED_FROM = 3.5
 /** Farthest place below zero to which the axes drive (mm). */
 const REACH = -40
-const FEED = 9600
+const HEAD_SPEED_MM_PER_MIN = 9600
 /** Time for which it shows that a job is done (ms). */
-const SHOWN = 2000
+const END_SHOWN_MS = 2000
 /** Milliseconds of a measurement. */
-const PROBING = 1500
+const PROBING_MS = 1500
 /** Length of the print head's rows (mm). */
 const NOZZLES = 3.6
 const INKS = ['#00ffff', '#ff00ff', '#ffff00', '#000000']
@@ -43,7 +43,7 @@ export class Nl3Machine extends ReportingMachine {
   readonly hotspot: { name: string; password: string }
   readonly carriage = new Carriage()
   /** Height of the material on the bed (mm). */
-  thickness = SHEET
+  thickness = SHEET_HEIGHT
   attachment: Attachment = 'none'
   readonly parts: Parts = {
     lid: true,
@@ -108,7 +108,7 @@ export class Nl3Machine extends ReportingMachine {
 
   get status() {
     const subMode = this.activity === 'jog' ? '' : this.workStage
-    const isShown = (performance.now() - this.doneAt) * this.timeFactor < SHOWN
+    const isShown = (performance.now() - this.doneAt) * this.timeFactor < END_SHOWN_MS
     return { mode: subMode ? 'Work' : this.fault ? 'P_ERROR' : isShown ? 'P_WORK_DONE' : 'P_IDLE', subMode }
   }
 
@@ -154,7 +154,7 @@ export class Nl3Machine extends ReportingMachine {
   }
 
   /** Places that are left out stay. */
-  private drive({ x, y, z }: Partial<Place>, feed = FEED): Promise<boolean> {
+  private drive({ x, y, z }: Partial<Place>, feed = HEAD_SPEED_MM_PER_MIN): Promise<boolean> {
     const from = this.axes
     const to = { x: x ?? from.x, y: y ?? from.y, z: z ?? from.z }
     if (this.isCapped && (to.x !== from.x || to.y !== from.y)) this.complaints.push('leaves its cap sideways')
@@ -195,7 +195,7 @@ export class Nl3Machine extends ReportingMachine {
 
   /** Lowers its probe where it stands: tenths of a millimetre, or what went wrong. */
   async measure(): Promise<{ value: number; error: number }> {
-    await wait(PROBING / this.timeFactor)
+    await wait(PROBING_MS / this.timeFactor)
     const { measuring, thickness, parts } = this
     const isPrinter = this.carriage.active === 'printer'
     const { reach, offset } = PROBE[!isPrinter ? 'laser' : parts.board ? 'printer' : 'raisedPrinter']
@@ -374,7 +374,7 @@ export class Nl3Machine extends ReportingMachine {
       this.isBlurred = true
     }
     const sharpAt = () => PROBE.laser.reach - this.thickness
-    return { ...readNl3Program(), focus: { sharpAt, depth: 8, blur: { from: BLUR, complain } } }
+    return { ...readNl3Program(), focus: { sharpAt, depth: 8, blur: { from: BLURRED_FROM, complain } } }
   }
 
   /** The next program follows by itself. */

@@ -1,6 +1,6 @@
 import type { Controls, Setting } from '../panel/controls'
 import type { MachinePanel } from '../panel/machine-panel'
-import { type Attachment, ATTACHMENTS, DIAMETER } from './attachments'
+import { type Attachment, ATTACHMENTS, CYLINDER_DIAMETER } from './attachments'
 import { FAULTS } from './faults'
 import { ACTIVE_HEADS, type ActiveHead, PASSIVE_HEADS, type PassiveHead, PEN_COLOURS } from './heads'
 import type { Measuring, Nl3Machine } from './nl3-machine'
@@ -36,7 +36,7 @@ export function nl3Panel(machine: Nl3Machine, troubles: Controls): MachinePanel 
     values: () => ({
       ...(serial() && { 'Active head': serial() }),
       ...(machine.isCapped && { 'Ink head': 'in its cap' }),
-      ...(machine.attachment !== 'none' && { Cylinder: `${DIAMETER} mm across` }),
+      ...(machine.attachment !== 'none' && { Cylinder: `${CYLINDER_DIAMETER} mm across` }),
       ...(machine.isMarking && { Button: 'marks where the head is' }),
       ...(machine.hasLostHome && { 'Reference position': 'lost' }),
     }),

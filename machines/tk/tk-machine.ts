@@ -1,6 +1,6 @@
 import { compareVersion } from '@/common/versions'
 import { type Activity, type Change, type MachineOptions, SimulatedMachine } from '../machine'
-import { CELL } from '../motion/burn-picture'
+import { CELL_MICROMETRES } from '../motion/burn-picture'
 import type { Interpreter } from '../motion/interpreter'
 import { BEAM } from '../motion/marks'
 import { type Program, StreamedProgram } from '../motion/program'
@@ -142,7 +142,7 @@ export class TkMachine extends SimulatedMachine<TkModel> {
     const { x, y, lightPower, isBusy } = this
     const lit = lightPower && !isBusy ? `${x} ${y}` : ''
     if (lit && lit === this.lit)
-      for (let row = -SPOT / 2; row < SPOT / 2; row += CELL)
+      for (let row = -SPOT / 2; row < SPOT / 2; row += CELL_MICROMETRES)
         this.picture.of(BEAM).burnLine(x - SPOT / 2, y + row, x + SPOT / 2, y + row, lightPower)
     this.lit = lit
   }

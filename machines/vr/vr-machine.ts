@@ -21,14 +21,14 @@ export interface Frame {
 }
 
 /** Height of the head after power-on (mm), and the speed at which it looks for its end (mm/min). */
-const UNKNOWN = 60
+const HEIGHT_AT_START = 60
 const HOMING_FEED = 600
-const HEATING = 10
+const HEATING_SECONDS = 10
 /**
  * Heights at which the head is sharp on what has no thickness; farther off, the beam leaves a wide and pale line (mm).
  */
 const SHARP = { bed: 23.5, extender: 82.6 }
-const BLUR = 1
+const BLURRED_FROM = 1
 
 /** An enclosed machine with two light sources: its sensors, its settings, and the reports that it sends. */
 export class VrMachine extends ReportingMachine<VrModel> {
@@ -45,7 +45,7 @@ export class VrMachine extends ReportingMachine<VrModel> {
     taskId: '',
   }
   /** Height of the head, and the platform under it. */
-  readonly height = new Axis(this, UNKNOWN)
+  readonly height = new Axis(this, HEIGHT_AT_START)
   readonly platform = new Axis(this)
   isHomed = false
   /** The one that shows where the head is. */
@@ -247,7 +247,7 @@ export class VrMachine extends ReportingMachine<VrModel> {
     const { enablePreheat, needPreheat } = this.settings
     this.isHeated = !!(enablePreheat && needPreheat)
     if (!this.isHeated) return super.startJob()
-    this.runText(`G4 P${HEATING}`, 'heating')
+    this.runText(`G4 P${HEATING_SECONDS}`, 'heating')
     this.report('STATUS_CONTROLLER', 'HEAT_STARTED', 'working')
   }
 
@@ -274,7 +274,7 @@ export class VrMachine extends ReportingMachine<VrModel> {
       if (!isBlurred) this.complaints.push('burns out of focus')
       isBlurred = true
     }
-    return { sharpAt, depth: 4, blur: { from: BLUR, complain } }
+    return { sharpAt, depth: 4, blur: { from: BLURRED_FROM, complain } }
   }
 
   protected override get family(): Family {

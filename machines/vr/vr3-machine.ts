@@ -28,7 +28,7 @@ const SEARCH_FEED = 600
 /** Way of the head for one press of a focus key (mm). */
 const KEY_STEP = 1
 const KEY_FEED = 600
-const THICKNESS = 3
+const SHEET_HEIGHT = 3
 /** Way from the wanted place to where each source burns as it is built (mm). */
 const MISSES: Record<LightSource, Point> = { blue: { x: 0.6, y: -0.4 }, red: { x: -1.2, y: 0.9 } }
 
@@ -37,7 +37,7 @@ const offsetText = ({ x, y }: Point, end: string) => `M531X${-x}Y${-y}${end}`
 /** A large machine with a camera and a head that measures; a job comes to it as one packed file. */
 export class Vr3Machine extends VrMachine {
   /** Height of what lies on the baseplate (mm). */
-  override thickness = THICKNESS
+  override thickness = SHEET_HEIGHT
   attachment: Attachment = 'roller'
   readonly misses = structuredClone(MISSES)
   readonly lights = { fill: 200, exposure: 0, hasInfrared: true }
@@ -73,7 +73,7 @@ export class Vr3Machine extends VrMachine {
     this.settings.laserOffsetBlue = offsetText(MISSES.blue, 'B')
     this.settings.laserOffsetRed = offsetText(MISSES.red, 'R')
     this.settings.secondOffsetFlag = true
-    this.height.place = this.model.head.rest + THICKNESS
+    this.height.place = this.model.head.rest + SHEET_HEIGHT
     this.isHomed = true
   }
 

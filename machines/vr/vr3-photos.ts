@@ -3,7 +3,7 @@ import type { Vr3Machine } from './vr3-machine'
 
 const PHOTO = { width: 2592, height: 1944 }
 /** The camera rides with the head: on material in focus it sees what its grid was measured on (mm). */
-const PLATE = 3
+const PLATE_HEIGHT = 3
 /** Farther from the focus, the infrared spot falls beside the picture (mm). */
 const REACH = 15
 const BRIGHTEST = 255
@@ -30,6 +30,6 @@ export class Vr3Photos {
     const isDark = !lights.fill && lights.exposure > 0 && !lights.hasInfrared
     const seen = way + Number(settings.globalOffsetZ)
     if (isDark) return this.camera.spotPhoto(Math.abs(seen) <= REACH ? seen : undefined)
-    return this.camera.photo(picture, PLATE + way, DAYLIGHT + (1 - DAYLIGHT) * (lights.fill / BRIGHTEST))
+    return this.camera.photo(picture, PLATE_HEIGHT + way, DAYLIGHT + (1 - DAYLIGHT) * (lights.fill / BRIGHTEST))
   }
 }

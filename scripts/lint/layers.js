@@ -48,7 +48,7 @@ const PACKAGES = [
 ]
 
 // This file ties the parts together by their types alone.
-const TYPE_HUB = 'src/extension-framework/machine/host.ts'
+const TYPE_HUB = 'src/extension-framework/machine/app.ts'
 
 const inside = (path, folder) => path === folder || path.startsWith(folder + '/')
 const named = {

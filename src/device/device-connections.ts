@@ -76,7 +76,7 @@ export abstract class DeviceConnections extends DeviceRecords {
     const [extId] = id.split(':')
     const load = async () => {
       const loaded = this.getMachine(id) ?? this.findUnmet(extId, info)
-      const machine = loaded ?? (await this.parts.extManager.create(extId, await this.parts.host()))
+      const machine = loaded ?? (await this.parts.extManager.create(extId, await this.parts.app()))
       const { confirmFirmwareRemindLaterTime } = this.usedDevices[usedIdOf(machine)] ?? {}
       machine.update({ ...(confirmFirmwareRemindLaterTime && { confirmFirmwareRemindLaterTime }), ...info })
       this.rememberUse(machine)
@@ -266,7 +266,7 @@ export abstract class DeviceConnections extends DeviceRecords {
     try {
       // Whoever has closed the connection himself needs no message.
       if (machine === this.machine && machine.info.shouldTryConnect !== false)
-        machine.host.showToast('device.connect.connect_break')
+        machine.app.showToast('device.connect.connect_break')
       DeApi.openNative.deviceDidConnect(false).catch(() => undefined)
       await this.reconnectAgain(machine, 'active Ext DisConnect')
     } catch (error) {

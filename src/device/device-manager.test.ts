@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { PROCESSING_EVENT } from '@/common/enums'
 import { registerService } from '@/app/services'
 import { instanceIdOf, MACHINE_INFO, type Driver, type Machine, type Model } from '@/extension-framework'
-import { createTestHost } from '@/extension-framework/machine/test-host'
+import { createTestApp } from '@/extension-framework/machine/test-app'
 import { DeviceManager } from './device-manager'
 import { mergeUsedDevice } from './discovery/used-devices'
 import { ExtManager } from './ext-manager'
@@ -121,12 +121,12 @@ beforeEach(async () => {
     extManager,
     deviceService: service as never,
     isSingleDevice: false,
-    host: async () =>
-      createTestHost({
+    app: async () =>
+      createTestApp({
         showToast: showMessage,
         remember: (machine: Machine, fields: object) => manager.remember(machine, fields),
         request: async () => undefined,
-      }).host,
+      }).app,
     addMessages: () => {},
     confirmSwitch,
   })

@@ -6,7 +6,7 @@ import {
   knownFields,
   pageAbout,
   usedIdOf,
-  type Host,
+  type App,
   type Machine,
   type MachineInfo,
 } from '@/extension-framework'
@@ -20,7 +20,7 @@ interface DeviceManagerParts {
   deviceService: DeviceService
   /** Whether there is one machine at a time, as on phones. */
   isSingleDevice: boolean
-  host(): Promise<Host>
+  app(): Promise<App>
   addMessages(texts: Record<string, any>): void
   /** The user's answer, when another model or another laser takes over. */
   confirmSwitch(change: DeviceChange): Promise<boolean>

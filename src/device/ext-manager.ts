@@ -1,6 +1,6 @@
 import { shallowReactive } from 'vue'
 import { appLogger } from '@/app/log/app-logger'
-import { createMachine, instanceIdOf, type Host, type Machine, type Model } from '@/extension-framework'
+import { createMachine, instanceIdOf, type App, type Machine, type Model } from '@/extension-framework'
 import type { DeviceConfigCard, ExtensionEntry } from './types'
 
 interface Packages {
@@ -67,8 +67,8 @@ export class ExtManager {
   }
 
   /** Makes a machine that has not been met yet. */
-  async create(extId: string, host: Host): Promise<Machine> {
-    const machine = createMachine(await this.loadModel(extId), host)
+  async create(extId: string, app: App): Promise<Machine> {
+    const machine = createMachine(await this.loadModel(extId), app)
     this.machines.add(machine)
     return machine
   }

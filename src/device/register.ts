@@ -4,7 +4,7 @@ import { registerService, services } from '@/app/services'
 import { DE } from '@/app/services/de'
 import { DeApi } from '@/app/services/de-api'
 import * as jobs from '@/extension-framework'
-import type { Host } from '@/extension-framework'
+import type { App } from '@/extension-framework'
 import { askBeforeClosing, isPad } from '@/kit'
 import { DeviceManager } from './device-manager'
 import { DeviceService } from './discovery/device-service'
@@ -12,7 +12,7 @@ import { UsedDeviceFile } from './discovery/used-devices'
 import { ExtManager } from './ext-manager'
 import { ExtPackages } from './ext-packages'
 import { ExtUpdates } from './ext-updates'
-import { createHost } from './host/host'
+import { createMachineApp } from './app/app'
 
 /** Above the dialog in which machines are connected. */
 const QUESTION_LAYER = 5010
@@ -30,7 +30,7 @@ export function registerDeviceServices(router: Router): void {
   )
   registerService('deviceManager', () => {
     const { deviceService, extManager, localization, modal } = services
-    let host: Promise<Host> | undefined
+    let app: Promise<App> | undefined
     const manager = new DeviceManager({
       extManager,
       deviceService,
@@ -38,9 +38,9 @@ export function registerDeviceServices(router: Router): void {
       get isSingleDevice() {
         return !isPad()
       },
-      host: () => {
-        host ??= DeApi.getAppVersion().then((version) => createHost(version, router))
-        return host
+      app: () => {
+        app ??= DeApi.getAppVersion().then((version) => createMachineApp(version, router))
+        return app
       },
       addMessages: (texts) => void localization.updateExtLocalFile(texts),
       // Without an open project nothing is reset.

@@ -1,5 +1,5 @@
 /** Raised when a package that was built for an older framework would no longer work. */
-export const FRAMEWORK_API = '3.0'
+export const FRAMEWORK_API = '4.0'
 
 export { accessoriesOf, type Accessories } from './accessories/reports'
 export { throughMachine, type AccessoryCommands, type Say } from './accessories/commands'
@@ -51,7 +51,7 @@ export * from './machine/catalogues'
 export { askToStop, mayStop, stopMachine, tellBusy, tellWork } from './machine/busy'
 export * from './machine/errands'
 export * from './machine/head-rest'
-export type * from './machine/host'
+export type * from './machine/app'
 export type * from './machine/link'
 export * from './machine/machine'
 export type * from './machine/model'

@@ -1,6 +1,6 @@
 import { createMachine, passChecks, type Model, type PageForm } from '@lathmere/framework'
 import { expect, test } from 'vitest'
-import { createTestHost } from '@/extension-framework/machine/test-host'
+import { createTestApp } from '@/extension-framework/machine/test-app'
 import { model as hw1 } from './HW1'
 import { model as hw2 } from './HW2'
 import { model as nl1 } from './NL1'
@@ -25,8 +25,8 @@ test.each<[name: string, mode: string, missing: string | undefined, object]>([
   ['hw2', 'LASER_CYLINDER', GIRTH, { focalLength: 3, rotaryAttachmentType: 'catch', perimeter: 90 }],
 ])('%s asks for the lengths of %s before anything else', async (name, mode, missing, complete) => {
   const model = MODELS[name]
-  const { host, told } = createTestHost()
-  const machine = createMachine(model, host)
+  const { app, told } = createTestApp()
+  const machine = createMachine(model, app)
   const enter = (form: PageForm) => passChecks(machine, model.entry ?? [], { page: { mode, form } })
   await enter(complete)
   const incomplete = Object.fromEntries(Object.entries(complete).slice(0, -1))

@@ -9,7 +9,7 @@ import { commandRunner } from '@/device/links/command-runner'
 import { connectionOf, type Connection, type MachineLink } from '@/device/links/machine-link'
 import { SocketProtocol, type MachineSocket } from '@/device/links/socket-protocol'
 import { createMachine, type Driver, type Machine, type MachineInfo, type Model } from '@lathmere/framework'
-import { createTestHost } from '@/extension-framework/machine/test-host'
+import { createTestApp } from '@/extension-framework/machine/test-app'
 import type { HostContext } from '../../host/bridge/service'
 import { tasks } from '../../host/kit/tasks'
 import { asForm, uploadPieces } from '../../host/net/upload'
@@ -155,7 +155,7 @@ export async function createTestPage() {
   const files = testFiles(context)
   const kit = testKit(context)
   /** The browser's, whichever of its pages a machine is created in. */
-  const { storage } = createTestHost().host
+  const { storage } = createTestApp().app
   await serveProxy(opener, `${block}.1`)
 
   return {
@@ -170,8 +170,8 @@ export async function createTestPage() {
       for (const close of closers.reverse()) await close()
     },
     create<Info extends MachineInfo, D extends Driver>(model: Model<Info, D>, more: object = {}) {
-      const { host, told } = createTestHost({ files, kit, storage, ...more })
-      return { machine: createMachine(model, host), told }
+      const { app, told } = createTestApp({ files, kit, storage, ...more })
+      return { machine: createMachine(model, app), told }
     },
     async attach<Info extends MachineInfo, D extends Driver>(
       machine: Machine<Info, D>,

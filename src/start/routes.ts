@@ -13,7 +13,7 @@ const machineScreen = (name: string, screen: string, heading?: string): RouteRec
   path: `/${name}`,
   name,
   meta: { screen, heading },
-  component: () => import('@/device/screens/host/MachineScreenPage.vue'),
+  component: () => import('@/device/screens/machine/MachineScreenPage.vue'),
 })
 
 /** Every page is loaded when it is first opened. */
@@ -56,7 +56,7 @@ export const routes: RouteRecordRaw[] = [
   {
     path: '/device-setting',
     name: 'device-setting',
-    component: () => import('@/device/screens/host/DeviceSettingPage.vue'),
+    component: () => import('@/device/screens/machine/DeviceSettingPage.vue'),
   },
   {
     path: '/upgrade',

@@ -11,7 +11,7 @@ import {
   type Model,
   type Status,
 } from '@/extension-framework'
-import { createTestHost } from '@/extension-framework/machine/test-host'
+import { createTestApp } from '@/extension-framework/machine/test-app'
 
 /** What the page asked of the application around it. */
 export const asked = shallowRef<string[]>([])
@@ -81,14 +81,14 @@ export async function startMachine(id: string, query: Record<string, string>) {
       },
     }
   }
-  const { host } = createTestHost({
+  const { app } = createTestApp({
     files: { emptyAppDirSync: nothing, copy: nothing, write: nothing, exists: nothing },
     kit: { estimatedTime: async () => ({ code: 0, time: 754 }) },
     router: { currentRoute: ref({ path: '/process', name: 'process', query }), back: () => ask('back') },
     showToast: ask,
     track: (name: string, data: object) => ask(`${name} ${JSON.stringify(data)}`),
   })
-  const machine = createMachine(modelOf(id, driverOf), host)
+  const machine = createMachine(modelOf(id, driverOf), app)
   /** Connects the machine, which is found in some state. */
   const connect = (status = 'IDLE') => {
     found = status

@@ -13,7 +13,7 @@ import { isInside } from '../../paths/path-resolver'
 const LIMITS = { bytes: 1024 ** 3, files: 10_000 }
 /** A thousand times as much may come out of a piece, and nobody else is served meanwhile. */
 const PIECE = 4096
-const TURN = 10
+const LONGEST_TURN_MS = 10
 
 export function archiveMethods({ pagePath, resolvePath }: HostContext): Record<string, HostMethod> {
   const writable = (path: string) => resolvePath(path, 'write')
@@ -101,7 +101,7 @@ async function extractArchive(archive: string, folder: string, limits: typeof LI
       size += chunk.length
       for (let start = 0, since = performance.now(); start < chunk.length; start += PIECE) {
         unzipping.push(chunk.subarray(start, start + PIECE))
-        if (performance.now() - since < TURN) continue
+        if (performance.now() - since < LONGEST_TURN_MS) continue
         await letOthersIn()
         since = performance.now()
       }

@@ -14,7 +14,7 @@ interface Calibration {
 
 const FOLDER = 'task/calibration'
 const MANIFEST = 'manifest.json'
-const SPEED = 3000
+const MARK_SPEED_MM_PER_MIN = 3000
 /** Tenths of a percent that mark wood with a laser of 10 W; stronger ones need less. */
 const POWER_AT_10_WATTS = 300
 
@@ -37,7 +37,7 @@ export function calibrationMethods({ resolvePath }: HostContext): Record<string,
         filename: 'marks.svg',
         type: 'VECTOR',
         power: Math.min(1000, Math.round((POWER_AT_10_WATTS * 10) / watts)),
-        speed: SPEED,
+        speed: MARK_SPEED_MM_PER_MIN,
         head: `\n# VECTOR\nG90\n# blockConfig=${blockConfig}\n`,
         z: focalLen,
         tail: '',

@@ -6,11 +6,11 @@ import { openRequest, responseOf } from '../../net/outgoing'
 import type { Kit } from './kit'
 
 /** Heights between which the head may look for the surface, and its steps (mm). */
-const LOWEST = 8
-const HIGHEST = 158
-const STEP = 10
-const FEED = 600
-const TOLERANCE = 0.1
+const LOWEST_HEAD = 8
+const HIGHEST_HEAD = 158
+const HEIGHT_STEP = 10
+const HEAD_SPEED_MM_PER_MIN = 600
+const HEIGHT_TOLERANCE = 0.1
 const LOOK_AGAIN = 200
 const LONGEST_MOVE = 60_000
 const LONGEST_SETTING = 6000
@@ -80,10 +80,10 @@ export class FocusSearches {
   }
 
   private async move(ip: string, z: number, signal: AbortSignal): Promise<void> {
-    const body = { z, stopFirst: 1, F: FEED }
+    const body = { z, stopFirst: 1, F: HEAD_SPEED_MM_PER_MIN }
     await this.send(ip, 'POST', '/laser-head/focus/control', { query: { action: 'goTo' }, body, signal })
     const started = Date.now()
-    while (Math.abs((await this.height(ip, signal)) - z) > TOLERANCE) {
+    while (Math.abs((await this.height(ip, signal)) - z) > HEIGHT_TOLERANCE) {
       if (Date.now() - started > LONGEST_MOVE) throw new Error('autoFocusFail')
       await wait(LOOK_AGAIN, undefined, { signal })
     }
@@ -139,6 +139,6 @@ function dataOf(reply: Buffer): Record<string, unknown> | undefined {
  */
 function* heightsFrom(start: number): Generator<number | undefined> {
   yield undefined
-  for (let z = Math.max(start + STEP, LOWEST); z <= HIGHEST; z += STEP) yield z
-  for (let z = Math.min(start - STEP, HIGHEST); z >= LOWEST; z -= STEP) yield z
+  for (let z = Math.max(start + HEIGHT_STEP, LOWEST_HEAD); z <= HIGHEST_HEAD; z += HEIGHT_STEP) yield z
+  for (let z = Math.min(start - HEIGHT_STEP, HIGHEST_HEAD); z >= LOWEST_HEAD; z -= HEIGHT_STEP) yield z
 }

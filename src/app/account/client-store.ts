@@ -1,6 +1,6 @@
 import { readCookie, writeCookie, type CookieSettings } from './cookies'
 
-const YEAR = 60 * 24 * 365
+const YEAR_MINUTES = 60 * 24 * 365
 
 export interface ClientStoreCookies extends CookieSettings {
   /** Minutes. */
@@ -21,7 +21,7 @@ export class ClientStore {
 
   set(key: string, value: string): void {
     if (!this.cookies) return localStorage.setItem(key, value)
-    writeCookie(key, value, (this.cookies.lifetime ?? YEAR) * 60, this.cookies)
+    writeCookie(key, value, (this.cookies.lifetime ?? YEAR_MINUTES) * 60, this.cookies)
   }
 
   remove(key: string): void {

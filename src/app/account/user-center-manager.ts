@@ -12,7 +12,7 @@ import { closeLoginModal } from './login-modal'
 import type { PassportClient } from './passport-client'
 import { LMR_PLATFORM, SYSTEM_TYPE, TOKEN_KEY, type UserInfo } from './passport-types'
 
-const DAY = 24 * 60 * 60
+const DAY_SECONDS = 24 * 60 * 60
 const BACK_KEY_PRIORITY = 1000
 
 interface UserCenterParts {
@@ -109,7 +109,7 @@ export class UserCenterManager {
     this.mClient.logout().catch((error) => appLogger.info('sign-out', error?.message))
     this.userInfo.value = undefined
     this.uToken.value = ''
-    writeCookie(TOKEN_KEY, '', DAY)
+    writeCookie(TOKEN_KEY, '', DAY_SECONDS)
     saveUToken('')
     localStorage.setItem(USER_INFO_KEY, '')
     this.parts.cancelCloudTransfers()
@@ -131,7 +131,7 @@ export class UserCenterManager {
 
   updateUToken(token: string): void {
     this.uToken.value = token
-    writeCookie(TOKEN_KEY, token, 7 * DAY)
+    writeCookie(TOKEN_KEY, token, 7 * DAY_SECONDS)
   }
   getUToken() {
     this.uToken.value = readCookie(TOKEN_KEY)

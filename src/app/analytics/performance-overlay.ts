@@ -1,4 +1,4 @@
-const PERIOD = 1000
+const PERIOD_MS = 1000
 const SWITCH_KEY = 'showPerformance'
 
 function createLine(id: string, text: string) {
@@ -31,7 +31,7 @@ function startPerformanceMonitor(): void {
   function onFrame() {
     frames++
     const now = performance.now()
-    if (now - since >= PERIOD) {
+    if (now - since >= PERIOD_MS) {
       show('fps-monitor', `FPS: ${Math.floor((frames * 1000) / (now - since))}`)
       const { memory } = performance as { memory?: { usedJSHeapSize: number; totalJSHeapSize: number } }
       if (memory) {

@@ -1,5 +1,5 @@
 import { DFService } from '../bridge/service'
-import { SHORT } from './time-limits'
+import { HOST_LIMIT_MS } from './time-limits'
 
 /** The application as the phone's system sees it. */
 export class AppService extends DFService {
@@ -7,20 +7,20 @@ export class AppService extends DFService {
     super('qapp')
   }
 
-  appContentId = () => this.request<string>('appContentId', [], SHORT)
-  getOsPlatform = () => this.request<string>('getOsPlatform', [], SHORT)
-  getOsVersion = () => this.request<number>('getOsVersion', [], SHORT)
-  exit = () => this.request('exit', [], SHORT)
-  getFetchFileHost = () => this.request<string>('getFetchFileHost', [], SHORT)
-  reloadData = () => this.request('reloadData', [], SHORT)
-  getAppFilePath = () => this.request<string>('getAppFilePath', [], SHORT)
-  startLocalService = () => this.request('startLocalService', [], SHORT)
+  appContentId = () => this.request<string>('appContentId', [], HOST_LIMIT_MS)
+  getOsPlatform = () => this.request<string>('getOsPlatform', [], HOST_LIMIT_MS)
+  getOsVersion = () => this.request<number>('getOsVersion', [], HOST_LIMIT_MS)
+  exit = () => this.request('exit', [], HOST_LIMIT_MS)
+  getFetchFileHost = () => this.request<string>('getFetchFileHost', [], HOST_LIMIT_MS)
+  reloadData = () => this.request('reloadData', [], HOST_LIMIT_MS)
+  getAppFilePath = () => this.request<string>('getAppFilePath', [], HOST_LIMIT_MS)
+  startLocalService = () => this.request('startLocalService', [], HOST_LIMIT_MS)
   /** Takes the address of the new version. */
-  updateAppVersion = (version: string) => this.request('updateAppVersion', [version], SHORT)
-  pagePathChange = (path: string) => this.request('pagePathChange', [path], SHORT)
+  updateAppVersion = (version: string) => this.request('updateAppVersion', [version], HOST_LIMIT_MS)
+  pagePathChange = (path: string) => this.request('pagePathChange', [path], HOST_LIMIT_MS)
   /** The address from which the page can import a module that lies in the data folder. */
-  url2InterceptorUrl = (url: string) => this.request<string>('url2InterceptorUrl', [url], SHORT)
-  setStatusBar = (colour: string, flag?: boolean) => this.request('setStatusBar', [colour, flag], SHORT)
+  url2InterceptorUrl = (url: string) => this.request<string>('url2InterceptorUrl', [url], HOST_LIMIT_MS)
+  setStatusBar = (colour: string, flag?: boolean) => this.request('setStatusBar', [colour, flag], HOST_LIMIT_MS)
   getAppVersion = () => this.request<string>('getAppVersion', [], 2000)
   getAppBuildVersion = () => this.request<string>('getAppBuildVersion', [], 2000)
   /** Whether this host lets developers in at all. */

@@ -1,7 +1,7 @@
 import type { BridgeEvent } from '../bridge/broker'
 import { isBrowser } from '../bridge/platform'
 import { EventEmitterService } from './event-emitter'
-import { SHORT } from './time-limits'
+import { HOST_LIMIT_MS } from './time-limits'
 
 export interface FoundMachine {
   ip: string
@@ -27,19 +27,19 @@ export class DiscoveryService extends EventEmitterService {
   }
 
   /** A computer has several addresses. */
-  ip = () => this.request<string | string[]>('getLocalIp', {}, SHORT)
+  ip = () => this.request<string | string[]>('getLocalIp', {}, HOST_LIMIT_MS)
 
   /** The answers come as events. */
   list = async (): Promise<void> => {
-    await this.request('listenTcp', [TCP_PORT], SHORT)
+    await this.request('listenTcp', [TCP_PORT], HOST_LIMIT_MS)
     this.tell('sendUdpData', [MULTICAST_GROUP, MULTICAST_PORT], 30_000)
   }
 
   /** Whether anything listens where a machine would; a host that cannot tell leaves it open. */
-  canConnect = (ip: string) => this.request<boolean>('canConnect', [ip, MACHINE_PORT], SHORT).catch(() => true)
+  canConnect = (ip: string) => this.request<boolean>('canConnect', [ip, MACHINE_PORT], HOST_LIMIT_MS).catch(() => true)
 
   dispose = (): boolean | void => {
     if (isBrowser()) return true
-    this.tell('dispose', [], SHORT)
+    this.tell('dispose', [], HOST_LIMIT_MS)
   }
 }

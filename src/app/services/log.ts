@@ -1,5 +1,5 @@
 import { SilentService } from '../bridge/service'
-import { SHORT } from './time-limits'
+import { HOST_LIMIT_MS } from './time-limits'
 
 /** The host acts, but nobody waits for its answer. */
 const NO_ANSWER = 0
@@ -10,8 +10,8 @@ export class LogService extends SilentService {
     super('qlog')
   }
 
-  size = () => this.request<number>('size', [], SHORT)
-  path = () => this.request<string>('path', [], SHORT)
+  size = () => this.request<number>('size', [], HOST_LIMIT_MS)
+  path = () => this.request<string>('path', [], HOST_LIMIT_MS)
   switchLevel = (level: string) => this.tell('switchLevel', [level], NO_ANSWER)
   clear = () => this.tell('clear', [], NO_ANSWER)
   openLog = () => this.tell('openLog', [1], NO_ANSWER)

@@ -1,7 +1,7 @@
 import { gLinkGlobal, hostGlobals, iosHandler } from '../bridge/platform'
 import { SilentService } from '../bridge/service'
 import { mirrorStorage } from './storage-mirror'
-import { SHORT, USER } from './time-limits'
+import { HOST_LIMIT_MS, USER_LIMIT_MS } from './time-limits'
 
 export interface PhotoResult {
   imagePath: string
@@ -44,31 +44,31 @@ export class OpenNativeService extends SilentService {
   checkIsAndroid = () => gLinkGlobal.gLinkIsAndroid
 
   print = (a?: unknown, b?: unknown, c?: unknown) => this.request('print', [a, b, c], 150_000)
-  nativeSetItem = (key: string, value: string) => this.request('nativeSetItem', [{ [key]: value }], SHORT)
-  nativeRemoveItem = (key: string) => this.request('nativeRemoveItem', [key], SHORT)
-  nativeClear = () => this.request('nativeClear', [], SHORT)
+  nativeSetItem = (key: string, value: string) => this.request('nativeSetItem', [{ [key]: value }], HOST_LIMIT_MS)
+  nativeRemoveItem = (key: string) => this.request('nativeRemoveItem', [key], HOST_LIMIT_MS)
+  nativeClear = () => this.request('nativeClear', [], HOST_LIMIT_MS)
 
   /** Bed width and height, model, picture width and height; then points, serial number and what the model needs. */
   takePicture = (...args: unknown[]) =>
-    this.request<PhotoResult>('takePicture', withDefaults(args, [[], '', 0, '', true, true, '', 0], 13), USER)
+    this.request<PhotoResult>('takePicture', withDefaults(args, [[], '', 0, '', true, true, '', 0], 13), USER_LIMIT_MS)
 
   /** The last photo, corrected anew; empty when there is none. */
   correctPicture = (...args: unknown[]) =>
-    this.request<string>('correctPicture', withDefaults(args, [[], '', '', 0], 9), USER)
+    this.request<string>('correctPicture', withDefaults(args, [[], '', '', 0], 9), USER_LIMIT_MS)
 
   startVideoRecordAndCorrect = (serial: string) =>
-    this.request<CalibrationVideoResult>('startVideoRecordAndCorrect', [serial], USER)
-  deviceDidConnect = (isConnected: unknown) => this.request('deviceDidConnect', [isConnected], USER)
-  copyToPasteboard = (content: unknown) => this.request('copyToPasteboard', [content], USER)
-  pasteFromPasteboard = () => this.request<{ type: string; content?: string }>('pasteFromPasteboard', [], USER)
+    this.request<CalibrationVideoResult>('startVideoRecordAndCorrect', [serial], USER_LIMIT_MS)
+  deviceDidConnect = (isConnected: unknown) => this.request('deviceDidConnect', [isConnected], USER_LIMIT_MS)
+  copyToPasteboard = (content: unknown) => this.request('copyToPasteboard', [content], USER_LIMIT_MS)
+  pasteFromPasteboard = () => this.request<{ type: string; content?: string }>('pasteFromPasteboard', [], USER_LIMIT_MS)
   pasteboardHaveContent = () => this.request<boolean>('pasteboardHaveContent', [], 2000)
-  updateLanguageType = (language: string) => this.request('updateLanguageType', [language], SHORT)
-  isNetConnection = () => this.request<boolean>('isNetConnection', [], SHORT)
+  updateLanguageType = (language: string) => this.request('updateLanguageType', [language], HOST_LIMIT_MS)
+  isNetConnection = () => this.request<boolean>('isNetConnection', [], HOST_LIMIT_MS)
   /** The browser inside the application. */
-  openWebInApp = (url: string) => this.request('openWebInApp', [url], SHORT)
-  isAllowReviews = () => this.request<boolean>('isAllowReviews', [], SHORT)
-  showAppReviews = () => this.request('showAppReviews', [], SHORT)
-  generateImpactFeedback = () => this.request('generateImpactFeedback', [], SHORT)
+  openWebInApp = (url: string) => this.request('openWebInApp', [url], HOST_LIMIT_MS)
+  isAllowReviews = () => this.request<boolean>('isAllowReviews', [], HOST_LIMIT_MS)
+  showAppReviews = () => this.request('showAppReviews', [], HOST_LIMIT_MS)
+  generateImpactFeedback = () => this.request('generateImpactFeedback', [], HOST_LIMIT_MS)
   importFileToCanvas = (x: unknown) => this.request('importFileToCanvas', [x], 86_400_000)
 
   /** Must run before anything reads the storage. */
@@ -76,9 +76,9 @@ export class OpenNativeService extends SilentService {
     if (!iosHandler('LinkNative')) return
     const mirrored = mirrorStorage(globalThis.localStorage, {
       stored: hostGlobals.nativeStorageData ?? {},
-      set: (key, value) => this.tell('nativeSetItem', [{ [key]: value }], SHORT),
-      remove: (key) => this.tell('nativeRemoveItem', [key], SHORT),
-      clear: () => this.tell('nativeClear', [], SHORT),
+      set: (key, value) => this.tell('nativeSetItem', [{ [key]: value }], HOST_LIMIT_MS),
+      remove: (key) => this.tell('nativeRemoveItem', [key], HOST_LIMIT_MS),
+      clear: () => this.tell('nativeClear', [], HOST_LIMIT_MS),
     })
     Object.defineProperty(globalThis, 'localStorage', { value: mirrored, configurable: true })
   }

@@ -1,14 +1,14 @@
 import { DFService } from '../bridge/service'
-import { USER } from './time-limits'
+import { USER_LIMIT_MS } from './time-limits'
 
-const QUESTION = 600_000
+const ANSWER_LIMIT_MS = 600_000
 
 export class PermissionService extends DFService {
   constructor() {
     super('qpermission')
   }
 
-  private ask = (method: string) => (): Promise<boolean> => this.request(method, [], QUESTION)
+  private ask = (method: string) => (): Promise<boolean> => this.request(method, [], ANSWER_LIMIT_MS)
 
   isLocationOpen = this.ask('isLocationOpen')
   openLocationPage = this.ask('openLocationPage')
@@ -21,5 +21,5 @@ export class PermissionService extends DFService {
   grantCameraPermission = this.ask('grantCameraPermission')
   isGrantedPhotoPermission = this.ask('isGrantedPhotoPermission')
   grantPhotoPermission = this.ask('grantPhotoPermission')
-  openAppPermissionPage = () => this.request('openAppPermissionPage', [], USER)
+  openAppPermissionPage = () => this.request('openAppPermissionPage', [], USER_LIMIT_MS)
 }

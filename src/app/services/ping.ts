@@ -1,7 +1,7 @@
 import type { BridgeEvent } from '../bridge/broker'
 import { isBrowser } from '../bridge/platform'
 import { DFService } from '../bridge/service'
-import { SHORT } from './time-limits'
+import { HOST_LIMIT_MS } from './time-limits'
 
 /** Watches whether a connected machine still answers. */
 export class PingService extends DFService {
@@ -22,9 +22,10 @@ export class PingService extends DFService {
     { maxCount, timeout }: { maxCount: number; timeout: number },
   ): ((key: string) => void) => {
     this.callbacks.set(key, onTimeout)
-    this.tell('pingHeartCheck', [key, maxCount, timeout], SHORT)
+    this.tell('pingHeartCheck', [key, maxCount, timeout], HOST_LIMIT_MS)
     return (stopped) => this.tell('pingHeartStop', [stopped], 3000)
   }
 
-  isIgnorePingResult = (ignore: boolean, key: string): void => this.tell('isIgnorePingResult', [ignore, key], SHORT)
+  isIgnorePingResult = (ignore: boolean, key: string): void =>
+    this.tell('isIgnorePingResult', [ignore, key], HOST_LIMIT_MS)
 }

@@ -1,6 +1,6 @@
 import type { BridgeEvent } from '../bridge/broker'
 import { DFService, SilentService } from '../bridge/service'
-import { SHORT } from './time-limits'
+import { HOST_LIMIT_MS } from './time-limits'
 
 interface StoredSensorEvent {
   id: string
@@ -14,9 +14,9 @@ export class SensorEventDatabaseService extends SilentService {
     super('lmrDatabase')
   }
 
-  getAllSensorEventInfo = () => this.request<StoredSensorEvent[]>('getAllSensorEventInfo', {}, SHORT)
-  insertSensorEventInfo = (info: StoredSensorEvent) => this.request('insertSensorEventInfo', { info }, SHORT)
-  deleteAllSensorEventInfo = () => this.request('deleteAllSensorEventInfo', {}, SHORT)
+  getAllSensorEventInfo = () => this.request<StoredSensorEvent[]>('getAllSensorEventInfo', {}, HOST_LIMIT_MS)
+  insertSensorEventInfo = (info: StoredSensorEvent) => this.request('insertSensorEventInfo', { info }, HOST_LIMIT_MS)
+  deleteAllSensorEventInfo = () => this.request('deleteAllSensorEventInfo', {}, HOST_LIMIT_MS)
 }
 
 /** Analytics events that the host raises. */

@@ -1,4 +1,4 @@
 /** Time limit for an answer of the host (ms). */
-export const SHORT = 5000
+export const HOST_LIMIT_MS = 5000
 /** The user is asked meanwhile. */
-export const USER = 3_600_000
+export const USER_LIMIT_MS = 3_600_000

@@ -1,6 +1,6 @@
 import type { BridgeEvent } from '../bridge/broker'
 import { DFService } from '../bridge/service'
-import { SHORT } from './time-limits'
+import { HOST_LIMIT_MS } from './time-limits'
 
 /** The `data` of a socket's events; bytes come as numbers. */
 export interface HostSocketEvent {
@@ -23,10 +23,10 @@ export class WebSocketService extends DFService {
     this.listeners.get(event.data?.url)?.(event as Parameters<SocketListener>[0])
   }
 
-  createSocket = (url: string) => this.request('createSocket', [url], SHORT)
+  createSocket = (url: string) => this.request('createSocket', [url], HOST_LIMIT_MS)
   send = (url: string, data: string | Iterable<number>) =>
-    this.request('send', [url, typeof data === 'string' ? data : Array.from(data)], SHORT)
-  close = (url: string, code?: number, reason?: string) => this.request('close', [url, code, reason], SHORT)
+    this.request('send', [url, typeof data === 'string' ? data : Array.from(data)], HOST_LIMIT_MS)
+  close = (url: string, code?: number, reason?: string) => this.request('close', [url, code, reason], HOST_LIMIT_MS)
 
   addEventListener = (url: string, listener: SocketListener) => void this.listeners.set(url, listener)
   removeEventListener = (url: string) => void this.listeners.delete(url)

@@ -55,7 +55,7 @@ export interface CanvasApplicationOptions extends Omit<RendererOptions, 'resizeT
  * Time for which the clock goes on after the last change (ms): the end of a gesture is told, and the pointer meets what
  * has moved.
  */
-const REST = 300
+const CLOCK_REST_MS = 300
 
 // The renderer's common clock would never rest: it goes along with the canvases.
 Ticker.system.autoStart = false
@@ -107,7 +107,7 @@ export class CanvasApplication extends Application<WebGLRenderer> {
 
   private tick(): void {
     Ticker.system.update()
-    if (!this.showChanges() && performance.now() - this.lastChange > REST) this.ticker.stop()
+    if (!this.showChanges() && performance.now() - this.lastChange > CLOCK_REST_MS) this.ticker.stop()
   }
 
   private showChanges(): boolean {

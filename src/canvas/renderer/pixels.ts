@@ -11,7 +11,7 @@ import { chainMatrices, createMatrix, matrixOfTransform, type Matrix2D, type Rec
 import { toMatrix } from './matrix'
 
 /** Milliseconds between two looks at the graphics card. */
-const POLL = 10
+const POLL_INTERVAL_MS = 10
 
 export interface PixelOptions {
   /** The part to be drawn, in the space to which `matrix` leads. */
@@ -75,7 +75,7 @@ export async function readPixelsLater(
   const done = gl.fenceSync(gl.SYNC_GPU_COMMANDS_COMPLETE, 0)
   gl.flush()
   try {
-    while (done && gl.clientWaitSync(done, 0, 0) === gl.TIMEOUT_EXPIRED) await sleep(POLL)
+    while (done && gl.clientWaitSync(done, 0, 0) === gl.TIMEOUT_EXPIRED) await sleep(POLL_INTERVAL_MS)
     if (gl.isContextLost()) throw new Error('The graphics card was lost')
     const pixels = new Uint8ClampedArray(4 * size.width * size.height)
     gl.bindBuffer(gl.PIXEL_PACK_BUFFER, buffer)

@@ -3,12 +3,12 @@ import { apiParserNext } from '@/app/http/api-parser'
 import { appLogger } from '@/app/log/app-logger'
 import type { ProbeResult } from './detect-model'
 
-const TIMEOUT = 3000
+const PROBE_LIMIT_MS = 3000
 
 const askSystem = (action: string, transformResult: (reply: any) => unknown) => ({
   url: '/system',
   params: { action },
-  timeout: TIMEOUT,
+  timeout: PROBE_LIMIT_MS,
   transformResult,
 })
 

@@ -47,7 +47,7 @@ interface SocketSurroundings {
 
 const OPEN = 1
 const HEARTBEAT_INTERVAL = 1000
-const SILENCE = 10_000
+const LONGEST_SILENCE_MS = 10_000
 const REPLY_WAIT = 5000
 /** Other binary messages begin with a header that says nothing to us. */
 const HEADER_LENGTH = 10
@@ -71,19 +71,19 @@ export class SocketProtocol {
     byte.toString(16).padStart(2, '0'),
   ).join(':')
 
-  constructor(private readonly host: SocketSurroundings) {}
+  constructor(private readonly surroundings: SocketSurroundings) {}
 
   /** Resolves when the socket is open. With `isHeartbeat`, only what the machine sends counts as a sign of life. */
   createSocket = ({ url, isHeartbeat }: { url: string; isHeartbeat: boolean }): Promise<void> => {
-    const { host } = this
-    const socket = host.open(url)
+    const { surroundings } = this
+    const socket = surroundings.open(url)
     this.socket = socket
     socket.binaryType = 'arraybuffer'
-    const silence = createTimeout(() => host.log('=> socket message timeout', url), SILENCE)
+    const silence = createTimeout(() => surroundings.log('=> socket message timeout', url), LONGEST_SILENCE_MS)
     const heartbeat = createInterval(() => {
       if (socket.readyState !== OPEN) return
       socket.send(this.heartbeatId)
-      if (!isHeartbeat) host.report({ type: 'heartbeat', data: true })
+      if (!isHeartbeat) surroundings.report({ type: 'heartbeat', data: true })
     }, HEARTBEAT_INTERVAL)
     const stopTimers = () => {
       silence.stop()
@@ -92,35 +92,35 @@ export class SocketProtocol {
     this.stopTimers = stopTimers
     return new Promise((resolve, reject) => {
       socket.onopen = () => {
-        host.log('=> socket open', url)
+        surroundings.log('=> socket open', url)
         resolve()
-        host.report({ type: 'open', data: true })
+        surroundings.report({ type: 'open', data: true })
         heartbeat.start()
       }
       socket.onmessage = ({ data }) => {
-        if (isHeartbeat) host.report({ type: 'heartbeat', data: true })
+        if (isHeartbeat) surroundings.report({ type: 'heartbeat', data: true })
         silence.start(true)
         const message = parseSocketMessage(data)
-        host.report({ type: 'message', data: message.command })
+        surroundings.report({ type: 'message', data: message.command })
         for (const listener of this.listeners) listener(message)
       }
       socket.onerror = () => {
         stopTimers()
-        host.log('=> socket error', url)
-        host.report({ type: 'error', data: { url } })
+        surroundings.log('=> socket error', url)
+        surroundings.report({ type: 'error', data: { url } })
         reject(new Error(`no socket to ${url}`))
       }
       socket.onclose = ({ reason, code }: { reason: string; code: number }) => {
         stopTimers()
-        host.report({ type: 'close', data: { reason, code } })
-        host.log('=> socket closed', url, code)
+        surroundings.report({ type: 'close', data: { reason, code } })
+        surroundings.log('=> socket closed', url, code)
         reject(new Error(`the socket to ${url} was closed`))
       }
     })
   }
 
   closeSocket = (): void => {
-    this.host.log('=> active close socket.')
+    this.surroundings.log('=> active close socket.')
     this.stopTimers()
     this.socket?.close(3001, 'active disconnect')
     this.socket = undefined
@@ -158,7 +158,7 @@ export class SocketProtocol {
         if (value !== null) settle(value)
       }
       const timer = setTimeout(() => {
-        this.host.log(`get '${cmd}' data timeout.`)
+        this.surroundings.log(`get '${cmd}' data timeout.`)
         settle('')
       }, timeout)
       this.listeners.add(listener)

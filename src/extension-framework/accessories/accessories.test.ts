@@ -3,7 +3,7 @@ import { frameSubDeviceCommand } from '@/common/accessory-frame'
 import type { Link } from '../machine/link'
 import { createMachine, MACHINE_INFO, type Machine } from '../machine/machine'
 import type { Driver, Model } from '../machine/model'
-import { createTestHost } from '../machine/test-host'
+import { createTestApp } from '../machine/test-app'
 import { throughMachine } from './commands'
 import { accessoryLines, takeGears } from './job-lines'
 import { readFan, readList, readPurifier, readPurifierReport } from './records'
@@ -84,7 +84,7 @@ beforeEach(async () => {
   said = []
   asked = []
   closed = new AbortController()
-  const { host } = createTestHost({
+  const { app } = createTestApp({
     ask: async ({ values }: any) => void asked.push(values),
     form: { materials: [{ id: 7, fanGear: 4 }] },
   })
@@ -97,7 +97,7 @@ beforeEach(async () => {
     })
     return { accessories, read() {}, pause: async () => void said.push('pause') } as Partial<Driver> as Driver
   }
-  machine = createMachine({ id: 'ZZ1', info: MACHINE_INFO, connect } as Partial<Model> as Model, host)
+  machine = createMachine({ id: 'ZZ1', info: MACHINE_INFO, connect } as Partial<Model> as Model, app)
   await machine.connect({ closed: closed.signal, onLine() {} } as Partial<Link> as Link, {})
   await settled(accessories.refresh())
   said = []

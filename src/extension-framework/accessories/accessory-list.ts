@@ -20,7 +20,7 @@ export function mergeAccessory(
 
 /** The list of accessories that belong to a machine, which its dongle keeps. */
 export function createAccessoryList(machine: Machine, commands: AccessoryCommands, signal: AbortSignal) {
-  const { log } = machine.host
+  const { log } = machine.app
   /** An answer may arrive as a report, too. */
   let isAsked = false
 
@@ -57,7 +57,7 @@ export const readDetails = (
 ): Promise<void> =>
   (kind === 'fan' ? commands.readFan() : commands.readPurifier()).then(
     (details) => mergeAccessory(machine, kind, details, id),
-    (error) => machine.host.log.error('an accessory did not answer', kind, error),
+    (error) => machine.app.log.error('an accessory did not answer', kind, error),
   )
 
 /** Calls close together share a run of the task, and end with it, or with the signal. */

@@ -19,6 +19,6 @@ export const accessoryLines = (info: AccessoryInfo) => ({
 /** Materials tell how much they smoke. */
 export function takeGears(machine: Machine, materialId: unknown): void {
   const { fanGear: fan, purifierGear: purifier } =
-    machine.host.form.materials.find(({ id }) => id === materialId) ?? ({} as Record<string, undefined>)
+    machine.app.form.materials.find(({ id }) => id === materialId) ?? ({} as Record<string, undefined>)
   machine.update({ materialGears: { fan, purifier } })
 }

@@ -1,7 +1,7 @@
 import { debounce, isEqual } from 'es-toolkit'
 import type { Machine } from '../machine/machine'
 import { mergeAccessory } from './accessory-list'
-import { accessoryAlarm, FILTERS, isWorn, readPurifierReport, WORN } from './records'
+import { accessoryAlarm, FILTERS, isWorn, readPurifierReport, WORN_PERCENT } from './records'
 
 /** Times after which the last report of a burst counts, and the last state of the filters in them (ms). */
 const REPORT_DELAY = 800
@@ -26,21 +26,21 @@ export function purifierReader(machine: Machine, signal: AbortSignal): (line: st
 function updateLives(machine: Machine, lives: readonly number[]): void {
   const { lives: before } = machine.info.purifier ?? {}
   if (isEqual(lives, before)) return
-  const worn = FILTERS.filter((_, index) => isWorn(lives[index]) && !!before && before[index] > WORN)
+  const worn = FILTERS.filter((_, index) => isWorn(lives[index]) && !!before && before[index] > WORN_PERCENT)
   if (worn.length) void warnOfFilters(machine, worn)
   mergeAccessory(machine, 'purifier', { lives })
 }
 
 /** Leads to new filters where there is a shop. */
-export async function warnOfFilters({ host }: Machine, filters: readonly string[]): Promise<void> {
-  const filter = filters.map((name) => host.text(name)).join(host.language.startsWith('zh') ? '，' : ', ')
-  const shop = host.site('/pages/shop/purifier-filters')
+export async function warnOfFilters({ app }: Machine, filters: readonly string[]): Promise<void> {
+  const filter = filters.map((name) => app.text(name)).join(app.language.startsWith('zh') ? '，' : ', ')
+  const shop = app.site('/pages/shop/purifier-filters')
   const gotIt = 'device.common.got_it'
-  const answer = await host.ask({
+  const answer = await app.ask({
     title: 'mobile.common.notice',
     content: 'device.plugin.filterWarning',
     values: { filter },
     ...(shop ? { yes: 'device.plugin.goBuy', no: gotIt } : { yes: gotIt }),
   })
-  if (shop && answer === 'yes') await host.native.openWebInApp(shop)
+  if (shop && answer === 'yes') await app.native.openWebInApp(shop)
 }

@@ -55,9 +55,9 @@ export const FILTERS = [
   'device.plugin.highEfficiencyFilterLife',
 ]
 /** Percent. */
-export const WORN = 10
+export const WORN_PERCENT = 10
 /** A filter that is missing is not worn. */
-export const isWorn = (life: number): boolean => life >= 0 && life <= WORN
+export const isWorn = (life: number): boolean => life >= 0 && life <= WORN_PERCENT
 
 export const BOARDS = {
   fan: boardOf(ACCESSORY_FIRMWARE_ID.DuctFan),
@@ -163,7 +163,7 @@ const alarm = (code: string, msg: string, img: string, more: Partial<Alarm> = {}
   msg,
   img,
   canBeIgnored: false,
-  page: '',
+  helpPage: '',
   confirmLabelKey: 'device.flame_alarm.false_detected.positive_text',
   ...more,
 })

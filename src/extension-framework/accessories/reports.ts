@@ -84,5 +84,5 @@ async function followLink(
   if (!isLinked) machine.update(Object.fromEntries(kinds.map((kind) => [kind, undefined])))
 }
 
-const trackLink = ({ host, info }: Machine, kind: AccessoryKind, status: string) =>
-  host.track('connectAccessories', { accessories_SN: info[kind]?.serialNumber, status, result: 'success' })
+const trackLink = ({ app, info }: Machine, kind: AccessoryKind, status: string) =>
+  app.track('connectAccessories', { accessories_SN: info[kind]?.serialNumber, status, result: 'success' })

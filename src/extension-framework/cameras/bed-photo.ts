@@ -2,7 +2,7 @@ import { PROCESSING_MODE } from '@/common/enums'
 import { passChecks, Refused, type Check } from '../checks/checks'
 import { onlyLatest } from '@/common/only-latest'
 import type { Page } from '../job/job'
-import type { Host, Question } from '../machine/host'
+import type { App, Question } from '../machine/app'
 import type { Request } from '../machine/link'
 import { isFraming, isWorking, pageAbout, type Machine } from '../machine/machine'
 
@@ -17,7 +17,7 @@ export interface BedCamera<M extends Machine = Machine> {
   /** The height of what lies on the bed, in millimetres, as the page has it. */
   height(page: Page): number
   /** Lays a photo straight, as seen from above. From the path of one picture to that of the other. */
-  straighten(host: Host, photo: string, grid: string, height: number): Promise<string>
+  straighten(app: App, photo: string, grid: string, height: number): Promise<string>
 }
 
 interface BedPhoto {
@@ -46,14 +46,14 @@ const EDITOR = 'editor'
 
 /** The canvas, while the user designs for this machine. */
 const canvasOf = (machine: Machine) => {
-  const { editor, router } = machine.host
+  const { editor, router } = machine.app
   return editor.machine === machine && router.currentRoute.value.name === EDITOR ? editor.canvas : undefined
 }
 
 const isAtWork = (machine: Machine) => isWorking(machine) || isFraming(machine)
 
 /** No single height is that of a curved surface: a photo would show hardly anything in its place. */
-const isOnHill = ({ host }: Machine) => host.editor.page.mode === PROCESSING_MODE.CURVE_PROCESS
+const isOnHill = ({ app }: Machine) => app.editor.page.mode === PROCESSING_MODE.CURVE_PROCESS
 
 export async function readPicture(blob: Blob): Promise<HTMLImageElement> {
   const picture = new Image()
@@ -67,11 +67,11 @@ export async function readPicture(blob: Blob): Promise<HTMLImageElement> {
 }
 
 /** The user sees how much of a photo is there. */
-export async function tellProgress<T>({ host }: Machine, take: (request: Request) => Promise<T>): Promise<T> {
+export async function tellProgress<T>({ app }: Machine, take: (request: Request) => Promise<T>): Promise<T> {
   let hide: (() => void) | undefined
   const onDownloadProgress = ({ loaded, total }: { loaded: number; total?: number }) => {
     const values = { percent: total ? Math.floor((loaded / total) * 100) : 0 }
-    hide = host.show({ key: PROGRESS, values })
+    hide = app.show({ key: PROGRESS, values })
   }
   try {
     onDownloadProgress({ loaded: 0 })
@@ -82,14 +82,14 @@ export async function tellProgress<T>({ host }: Machine, take: (request: Request
 }
 
 async function keepPhoto(machine: Machine, number: number, signal: AbortSignal): Promise<void> {
-  const { host, model, link } = machine
+  const { app, model, link } = machine
   const ends = AbortSignal.any([signal, link!.closed])
   const { photo, grid } = await tellProgress(machine, (request) =>
     model.camera!.take(machine, { ...request, signal: ends }),
   )
   const path = files.get(machine) ?? `camera/${model.id}-${++fileCount}.jpg`
   files.set(machine, path)
-  await host.files.write(path, photo)
+  await app.files.write(path, photo)
   signal.throwIfAborted()
   photos.set(machine, { number, path, grid })
 }
@@ -98,22 +98,22 @@ async function keepPhoto(machine: Machine, number: number, signal: AbortSignal):
  * Takes one photo at a time, whatever the machine: a newer one ends the one before. The user is told what came of it.
  */
 async function photographBed<T>(machine: Machine, page: string, use: () => Promise<T>): Promise<T | undefined> {
-  const { host, model } = machine
+  const { app, model } = machine
   const own = ++newest
   current = machine
   try {
     await passChecks(machine, model.camera!.checks)
     await taking.run((signal) => keepPhoto(machine, own, signal))
     const result = await use()
-    host.show({ key: 'device.status.take_picture_success', type: 'success', pages: [page] })
+    app.show({ key: 'device.status.take_picture_success', type: 'success', pages: [page] })
     return result
   } catch (error) {
     if (error instanceof Refused || own !== newest) return undefined
-    host.log.error('the bed was not photographed', error)
+    app.log.error('the bed was not photographed', error)
     // A machine that is lost meanwhile is told anyway.
     const href = pageAbout(machine, 'pictureFaq')
     const link = href ? { labelI18nKey: 'canvas.message.learn_more', href } : undefined
-    if (machine.driver) host.show({ key: 'device.status.take_picture_fail', type: 'error', link, pages: [page] })
+    if (machine.driver) app.show({ key: 'device.status.take_picture_fail', type: 'error', link, pages: [page] })
     return undefined
   } finally {
     if (own === newest) current = undefined
@@ -135,7 +135,7 @@ export async function takeBedPhoto(machine: Machine): Promise<boolean> {
 export async function refreshBedPhoto(machine: Machine): Promise<void> {
   const { advice } = machine.model.camera ?? {}
   if (advice && machine.driver && localStorage.getItem(advice.name) !== 'true') {
-    if ((await machine.host.ask(advice)) !== 'yes') return
+    if ((await machine.app.ask(advice)) !== 'yes') return
     localStorage.setItem(advice.name, 'true')
   }
   await takeBedPhoto(machine)
@@ -145,45 +145,45 @@ export async function refreshBedPhoto(machine: Machine): Promise<void> {
 export const takeBedPicture = (machine: Machine, about: Page, page: string): Promise<Blob | undefined> =>
   photographBed(machine, page, async () => {
     const path = await straightenPhoto(machine, photos.get(machine)!, machine.model.camera!.height(about))
-    return machine.host.files.readBlob(path)
+    return machine.app.files.readBlob(path)
   })
 
-const straightenPhoto = ({ host, model }: Machine, { path, grid }: BedPhoto, height: number) =>
-  model.camera!.straighten(host, host.files.getPath(path), grid, height)
+const straightenPhoto = ({ app, model }: Machine, { path, grid }: BedPhoto, height: number) =>
+  model.camera!.straighten(app, app.files.getPath(path), grid, height)
 
 /** The picture of the bed under the open page, as a file; nothing without a photo. */
 export async function bedPicture(machine: Machine): Promise<string | undefined> {
   const photo = photos.get(machine)
-  return photo && straightenPhoto(machine, photo, machine.model.camera!.height(machine.host.editor.page))
+  return photo && straightenPhoto(machine, photo, machine.model.camera!.height(machine.app.editor.page))
 }
 
 /** Lays the last photo under the open page, as high as its material lies now. */
 export async function layBedPhoto(machine: Machine, { showsAnew = false } = {}): Promise<void> {
-  const { host, model, info } = machine
+  const { app, model, info } = machine
   const { camera } = model
   const photo = photos.get(machine)
   const canvas = canvasOf(machine)
   if (!camera || !canvas) return
   if (isOnHill(machine)) {
     straightening.end()
-    if (laid.delete(canvas)) host.editor.removePhoto()
+    if (laid.delete(canvas)) app.editor.removePhoto()
     return
   }
   if (!photo) return
-  const page = machine.host.editor.page
+  const page = machine.app.editor.page
   const height = camera.height(page)
-  const about = [host.editor.pageId, photo.number, page.mode, height].join()
+  const about = [app.editor.pageId, photo.number, page.mode, height].join()
   const last = laid.get(canvas)
-  if (last?.about === about && (!last.isThere || host.editor.hasPhoto)) return
+  if (last?.about === about && (!last.isThere || app.editor.hasPhoto)) return
   const own = { about, isThere: false }
   laid.set(canvas, own)
   try {
     await straightening.run(async (signal) => {
       const path = await straightenPhoto(machine, photo, height)
-      const picture = await readPicture(await host.files.readBlob(path))
+      const picture = await readPicture(await app.files.readBlob(path))
       signal.throwIfAborted()
       if (canvasOf(machine) !== canvas) throw new Error('the page is not open any more')
-      host.editor.layPhoto(picture, model.area(info, page), showsAnew)
+      app.editor.layPhoto(picture, model.area(info, page), showsAnew)
       own.isThere = true
     })
   } catch (error) {
@@ -202,7 +202,7 @@ export async function followBed(machine: Machine): Promise<void> {
     if (machine.driver && !isAtWork(machine) && tried.get(machine) !== canvas) await takeBedPhoto(machine)
     return
   }
-  await layBedPhoto(machine).catch((error) => machine.host.log.error('the photo does not follow', error))
+  await layBedPhoto(machine).catch((error) => machine.app.log.error('the photo does not follow', error))
 }
 
 /** The next page gets a new one. */
@@ -224,8 +224,8 @@ export async function renewBedPhoto(machine: Machine): Promise<void> {
 
 /** Something else may lie on the bed: the user is asked for a new photo, or gets one with the next page. */
 export function outdateBedPhoto(machine: Machine): void {
-  const { host } = machine
+  const { app } = machine
   if (!canvasOf(machine) || isOnHill(machine)) return forgetPhoto(machine)
   const link = { labelI18nKey: 'device.status.immediately_refresh', onClick: () => void takeBedPhoto(machine) }
-  host.show({ key: 'device.status.manual_picture', options: { duration: 5000 }, link, pages: [EDITOR] })
+  app.show({ key: 'device.status.manual_picture', options: { duration: 5000 }, link, pages: [EDITOR] })
 }

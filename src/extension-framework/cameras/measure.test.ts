@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { createMachine, MACHINE_INFO } from '../machine/machine'
 import type { Model } from '../machine/model'
-import { createTestHost } from '../machine/test-host'
+import { createTestApp } from '../machine/test-app'
 import { measureMaterial } from './measure'
 
 test.each([
@@ -14,9 +14,9 @@ test.each([
 ])('of the elements %j that are burnt, %d mm are measured', async (burnt, measured, result, place, message) => {
   const items = ['a', 'b'].map((id, i) => ({ id, x: 10 + 10 * i, y: 10 + 15 * i, width: 5, height: 5 }))
   const displays = new Map(items.map(({ id }) => [id, { processIgnore: !(burnt as string[]).includes(id) }]))
-  const { host, told } = createTestHost({ page: async () => ({ items, displays }) })
+  const { app, told } = createTestApp({ page: async () => ({ items, displays }) })
   let asked: string | undefined
-  const thickness = await measureMaterial(createMachine({ info: MACHINE_INFO } as Model, host), {
+  const thickness = await measureMaterial(createMachine({ info: MACHINE_INFO } as Model, app), {
     checks: [],
     range: [0, 22],
     async measure(_machine, { x, y, width, height }) {

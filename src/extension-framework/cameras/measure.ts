@@ -41,8 +41,8 @@ export async function measureWith<T>(machine: Machine, measure: () => Promise<T>
 }
 
 /** Says that the machine measures, for as long as it does. */
-export async function tellMeasuring<T>({ host }: Machine, measure: () => Promise<T>): Promise<T> {
-  const hide = host.show({ key: 'device.common.Automatic_measurement', options: { duration: 0 } })
+export async function tellMeasuring<T>({ app }: Machine, measure: () => Promise<T>): Promise<T> {
+  const hide = app.show({ key: 'device.common.Automatic_measurement', options: { duration: 0 } })
   try {
     return await measure()
   } finally {
@@ -52,27 +52,27 @@ export async function tellMeasuring<T>({ host }: Machine, measure: () => Promise
 
 /** Has the machine measure something, and tells the user how it went. Nothing when it failed, or was given up. */
 export async function tellMeasured<T>(machine: Machine, measure: () => Promise<T | undefined>): Promise<T | undefined> {
-  const { host } = machine
+  const { app } = machine
   try {
     const measured = await measureWith(machine, measure)
-    if (measured !== undefined) host.showToast('device.measure_guide.auto_measurement_success', 'success')
+    if (measured !== undefined) app.showToast('device.measure_guide.auto_measurement_success', 'success')
     return measured
   } catch (error) {
     if (error instanceof Refused) return undefined
-    host.log.warn('the material was not measured', error)
+    app.log.warn('the material was not measured', error)
     const href = pageAbout(machine, 'measureFaq')
     const link = href ? { labelI18nKey: 'device.measure_guide.measure_error_btn', href } : undefined
-    host.show({ key: whyUnmeasured(error), type: 'error', options: { duration: 5000 }, link })
+    app.show({ key: whyUnmeasured(error), type: 'error', options: { duration: 5000 }, link })
     return undefined
   }
 }
 
 /** Where the design lies that is burnt. */
-async function placeOfDesign({ host }: Machine): Promise<Rect | undefined> {
-  const { items, displays } = await host.page('frame')
+async function placeOfDesign({ app }: Machine): Promise<Rect | undefined> {
+  const { items, displays } = await app.page('frame')
   const burnt = items.filter(({ id }) => !displays.get(id)?.processIgnore)
   if (burnt.length) return burnt.reduce((box, item) => box.addRect(item), new BoundsBox()).rect
-  host.showToast('device.process.no_elements')
+  app.showToast('device.process.no_elements')
   return undefined
 }
 

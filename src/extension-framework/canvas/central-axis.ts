@@ -21,7 +21,7 @@ export function centralAxis(
 }
 
 /** Draws what the machine's model shows on the canvas for the open page. */
-export function showMarks({ model, info, host: { editor } }: Machine, page: Page): void {
+export function showMarks({ model, info, app: { editor } }: Machine, page: Page): void {
   editor.showMarks(model.marks?.(info, page) ?? [], (axis) => editor.keepWithPage({ axis }))
 }
 

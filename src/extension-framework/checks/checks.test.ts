@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { createMachine, MACHINE_INFO, type Machine } from '../machine/machine'
 import type { Page } from '../job/job'
 import type { Model } from '../machine/model'
-import { createTestHost } from '../machine/test-host'
+import { createTestApp } from '../machine/test-app'
 import {
   boundary,
   elementCount,
@@ -17,8 +17,8 @@ import {
 } from './checks'
 
 const create = (more: object = {}) => {
-  const { host, told } = createTestHost(more)
-  return { machine: createMachine({ id: 'TK2', info: MACHINE_INFO } as Partial<Model> as Model, host), told }
+  const { app, told } = createTestApp(more)
+  return { machine: createMachine({ id: 'TK2', info: MACHINE_INFO } as Partial<Model> as Model, app), told }
 }
 const job = (params: object = {}) => ({ elements: [{ params, items: [] }] }) as unknown as About['job']
 

@@ -29,6 +29,6 @@ export const overscan: Check = {
     if (!job || !isNearEdge(machine, job)) return false
     const content = 'device.process.edge_collision_prompt'
     const question = { content, yes: 'device.process.edge_collision_prompt_confirm', no: 'device.common.cancel' }
-    return (await machine.host.ask(question, signal)) !== 'yes'
+    return (await machine.app.ask(question, signal)) !== 'yes'
   },
 }

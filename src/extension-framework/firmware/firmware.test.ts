@@ -3,7 +3,7 @@ import { ACCESSORY_FIRMWARE_ID as ID } from '@/common/accessory-boards'
 import { createMachine, MACHINE_INFO, type Machine } from '../machine/machine'
 import type { Link, Request } from '../machine/link'
 import type { Driver, Model } from '../machine/model'
-import { createTestHost } from '../machine/test-host'
+import { createTestApp } from '../machine/test-app'
 import { provideMessageServices } from '../messages/message-services'
 import { checkFirmware, closeOffer, firmwareOffer, hasNewFirmware } from './firmware'
 import { versionText } from './packages'
@@ -61,7 +61,7 @@ async function meet(
   }
   type Named = { name: string }
   const request = vi.fn(async () => answer)
-  const { host, told } = createTestHost({
+  const { app, told } = createTestApp({
     request,
     refresh: async () => undefined,
     files: {
@@ -72,7 +72,7 @@ async function meet(
       readBlob: async (path: string) => ({ size: 100, name: path.split('/').at(-1) }),
     },
   })
-  const machine = createMachine(model as Model, host)
+  const machine = createMachine(model as Model, app)
   const about = { snCode: 'S', version: '40.01.010', packages: [{ contentId: OWN, contentVersion: 'V40.01.010' }] }
   await machine.connect({ closed: link.signal, onLine() {} } as Partial<Link> as Link, about)
   return {

@@ -78,13 +78,13 @@ export async function checkFirmware(machine: Machine, { isManual = false } = {})
 }
 
 async function findFirmware(machine: Machine): Promise<FirmwareOffer | undefined> {
-  const { model, info, host } = machine
+  const { model, info, app } = machine
   if (!model.firmwareContentId) return undefined
   const isSplit = !!model.firmware?.isSplit
   // Developers can take the place of a machine, and of an application.
   const mock = (key: string) => localStorage.getItem(key) || undefined
   const versionOf = (version: string) => contentVersion(mock('mockFirmwareVersion') ?? version)
-  const answer = await host.request({
+  const answer = await app.request({
     url: isSplit ? LATEST.split : LATEST.one,
     method: 'post',
     data: {
@@ -105,7 +105,7 @@ async function findFirmware(machine: Machine): Promise<FirmwareOffer | undefined
   const { packages, appVersionLow } = readPackages(
     machine,
     [answer ?? []].flat(),
-    mock('mockAppVersion') ?? host.version,
+    mock('mockAppVersion') ?? app.version,
   )
   if (!packages.length) return undefined
   const forceUpdate = true

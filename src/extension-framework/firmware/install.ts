@@ -9,16 +9,16 @@ import type { FirmwareCalls, FirmwareDownload } from './rules'
 type Progress = (share: number) => void
 
 /** A machine that takes nothing for so long will take nothing more. */
-const STALL = 60_000
+const LONGEST_STALL_MS = 60_000
 /** Milliseconds in which an accessory, or the machine, comes to itself after new firmware. */
-const REST = 20_000
+const REST_AFTER_INSTALL_MS = 20_000
 const BEFORE_ACCESSORY = 5000
 /** The pause between two questions about how far an accessory is. */
 const PROGRESS_PAUSE = 5000
 const SETTLING = { delay: 0, tries: 100, pause: 2000 }
 const settlingOf = ({ model }: Machine) => model.firmware?.settling ?? SETTLING
 /** An accessory that has its old version for so long after the machine is there again will keep it. */
-const PATIENCE = 60_000
+const NEW_VERSION_LIMIT_MS = 60_000
 
 const takeNoRefusal = (answer: unknown): void => {
   if (answer === false) throw new Error('the machine refused the firmware')
@@ -26,7 +26,7 @@ const takeNoRefusal = (answer: unknown): void => {
 
 /** Fetches the packages into a folder of their own. The one who gets them removes it. */
 export async function downloadFirmware(
-  { host: { files } }: Machine,
+  { app: { files } }: Machine,
   packages: readonly FirmwarePackage[],
   onProgress: Progress,
 ): Promise<{ downloads: FirmwareDownload[]; remove(): Promise<unknown> }> {
@@ -65,7 +65,7 @@ export async function sendFirmware<T>(
   send: (about: Required<Pick<Request, 'signal' | 'onUploadProgress'>>) => Promise<T>,
 ): Promise<T> {
   const stalled = new AbortController()
-  const watch = createTimeout(() => stalled.abort(new Error('the machine takes no more firmware')), STALL)
+  const watch = createTimeout(() => stalled.abort(new Error('the machine takes no more firmware')), LONGEST_STALL_MS)
   const either = AbortSignal.any([signal, stalled.signal])
   watch.start()
   const onUploadProgress = ({ loaded }: { loaded: number }) => {
@@ -103,7 +103,7 @@ export async function installFirmware(
     } catch (error) {
       if (isOwn || !machine.driver) throw error
       // The others can do without it.
-      machine.host.log.error('firmware', download.id, error)
+      machine.app.log.error('firmware', download.id, error)
       refused.push(download)
     }
     before += size
@@ -111,7 +111,7 @@ export async function installFirmware(
     if (index === downloads.length - 1) break
     if (isOwn && !driver.install && (await untilInstalled(machine, [download])).length)
       throw new Error('the machine did not come back with the new version')
-    await sleep(REST)
+    await sleep(REST_AFTER_INSTALL_MS)
     await untilBack(machine)
   }
   return refused
@@ -121,13 +121,13 @@ export async function installFirmware(
 async function untilBack(machine: Machine): Promise<void> {
   const { tries, pause } = settlingOf(machine)
   for (let i = 0; i < tries && !machine.driver; i++) {
-    if (machine.host.reconnect(machine) === false) throw new LeftAlone()
+    if (machine.app.reconnect(machine) === false) throw new LeftAlone()
     await sleep(pause)
   }
 }
 
 async function sendOwn(
-  { host }: Machine,
+  { app }: Machine,
   calls: FirmwareCalls | undefined,
   download: FirmwareDownload,
   { signal, onProgress }: Transfer,
@@ -137,7 +137,7 @@ async function sendOwn(
   takeNoRefusal(await calls.updateFirmwareHandshake?.())
   let before = 0
   for (const { path, fileSize } of download.files) {
-    const data = await host.files.readBlob(path)
+    const data = await app.files.readBlob(path)
     const follow = (share: number) => onProgress((before + share * fileSize) / total)
     takeNoRefusal(
       await sendFirmware(data.size, { signal, onProgress: follow }, (about) =>
@@ -151,14 +151,14 @@ async function sendOwn(
 
 /** The machine keeps the file and passes it on to the accessory's board. */
 async function sendToAccessory(
-  { host }: Machine,
+  { app }: Machine,
   calls: FirmwareCalls | undefined,
   { id, files: [{ path, name, md5 }] }: FirmwareDownload,
   { signal, onProgress }: Transfer,
 ): Promise<void> {
   if (!calls?.uploadAccessoryFirmware || !calls.updateAccessoryFirmware)
     throw new Error('the machine takes no firmware for accessories')
-  const data = await host.files.readBlob(path)
+  const data = await app.files.readBlob(path)
   const filename = encodeURIComponent(name)
   await sleep(BEFORE_ACCESSORY)
   const sent = { signal, onProgress: () => undefined }
@@ -210,13 +210,13 @@ export async function untilInstalled(
   let backSince = 0
   await sleep(delay)
   for (let i = 0; i < tries && late.length; i++) {
-    if (!machine.driver && machine.host.reconnect(machine) === false) throw new LeftAlone()
+    if (!machine.driver && machine.app.reconnect(machine) === false) throw new LeftAlone()
     const versions = await machine.driver?.readVersion?.().catch(() => undefined)
     if (versions) {
       late = findMissingPackages(packages, versions)
       const isBack = machine.model.firmware?.isSplit && !late.some(({ id }) => own.includes(id))
       if (isBack) backSince ||= Date.now()
-      if (isBack && Date.now() - backSince > PATIENCE) break
+      if (isBack && Date.now() - backSince > NEW_VERSION_LIMIT_MS) break
     }
     if (late.length) await sleep(pause)
   }

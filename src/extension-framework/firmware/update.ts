@@ -30,23 +30,23 @@ const versionsOf = (machine: Machine, { latestVersion }: Pick<FirmwareOffer, 'la
 
 /** Whether the machine is free for an update; until then the notice stays. */
 async function isFree(machine: Machine): Promise<boolean> {
-  const { host } = machine
+  const { app } = machine
   if (!machine.driver) {
-    host.showToast('device.firmware.empty_ext')
+    app.showToast('device.firmware.empty_ext')
     return false
   }
   if (isWorking(machine)) {
     const versions = versionsOf(machine, firmwareOffer(machine) ?? { latestVersion: '' })
-    host.track('updateFirmware', { result: 'fail', type: 'busy', ...versions })
-    host.showToast('device.firmware.busy_tips')
+    app.track('updateFirmware', { result: 'fail', type: 'busy', ...versions })
+    app.showToast('device.firmware.busy_tips')
     return false
   }
   try {
     await passChecks(machine, partingChecks(machine))
     return true
   } catch (error) {
-    host.log.error('firmware', error)
-    if (!(error instanceof Refused)) host.showToast('common.network_error')
+    app.log.error('firmware', error)
+    if (!(error instanceof Refused)) app.showToast('common.network_error')
     return false
   }
 }
@@ -58,7 +58,7 @@ const isNetworkFailure = (error: unknown): boolean => {
 }
 
 async function installOffer(machine: Machine, offer: FirmwareOffer): Promise<void> {
-  const { host } = machine
+  const { app } = machine
   const versions = versionsOf(machine, offer)
   const run = new AbortController()
   // Over a cable the machine itself says when it is done.
@@ -96,18 +96,18 @@ async function installOffer(machine: Machine, offer: FirmwareOffer): Promise<voi
     if (open.length) throw new Error(`not installed: ${open.map(({ id }) => id).join()}`)
     offer.forceUpdate = false
     end('success')
-    host.track('updateFirmware', { result: 'success', ...versions })
-    await host.refresh(machine).catch((error) => host.log.warn('after the firmware update', error))
+    app.track('updateFirmware', { result: 'success', ...versions })
+    await app.refresh(machine).catch((error) => app.log.warn('after the firmware update', error))
   } catch (error) {
     if (error instanceof LeftAlone) return dropOffer(machine)
-    host.log.error('firmware', error)
-    host.track('updateFirmware', { result: 'fail', type: offer.failedAt, ...versions })
-    if (isNetworkFailure(error)) host.showToast('common.network_error')
+    app.log.error('firmware', error)
+    app.track('updateFirmware', { result: 'fail', type: offer.failedAt, ...versions })
+    if (isNetworkFailure(error)) app.showToast('common.network_error')
     end('failed')
-    await machine.driver?.forgetUpdate?.().catch((reason) => host.log.warn('after the failed update', reason))
+    await machine.driver?.forgetUpdate?.().catch((reason) => app.log.warn('after the failed update', reason))
   } finally {
     run.abort()
-    await remove?.().catch((error) => host.log.warn('firmware files', error))
-    if (!machine.driver) host.reconnect(machine)
+    await remove?.().catch((error) => app.log.warn('firmware files', error))
+    if (!machine.driver) app.reconnect(machine)
   }
 }

@@ -3,7 +3,7 @@ import { boundary } from '../checks/checks'
 import { areaOfJob, centralAxis } from '../canvas/central-axis'
 import { createMachine, MACHINE_INFO } from '../machine/machine'
 import type { Area, Model } from '../machine/model'
-import { createTestHost } from '../machine/test-host'
+import { createTestApp } from '../machine/test-app'
 import { isInside } from './areas'
 import type { Job, Page } from './job'
 
@@ -31,7 +31,7 @@ test('a job begins at the axis where the user has left it, unless a chuck holds 
     area: () => BED,
     marks: (_info, page) => [centralAxis(page, { start: 110 })],
   }
-  const machine = createMachine(model as Model, createTestHost().host)
+  const machine = createMachine(model as Model, createTestApp().app)
   const page = (rotaryAttachmentType: string, axis?: number): Page => ({
     mode: 'LASER_CYLINDER',
     form: { rotaryAttachmentType },

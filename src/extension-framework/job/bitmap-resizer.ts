@@ -1,4 +1,4 @@
-import type { Host } from '../machine/host'
+import type { App } from '../machine/app'
 
 export interface BitmapRequest {
   bitmapMode?: string
@@ -15,7 +15,7 @@ export interface BitmapRequest {
 const THRESHOLD = 127
 
 /** Turns exported pixels into the job's picture; the pixels never pass through the page. */
-export async function resizeBitmap(kit: Host['kit'], request: BitmapRequest): Promise<string> {
+export async function resizeBitmap(kit: App['kit'], request: BitmapRequest): Promise<string> {
   const { bitmapMode = 'grayscale', extraPath, notResize, oWidth, oHeight, destWidth, destHeight, output } = request
   if (notResize && output) return kit.bitmap_BytesArrayToImg(output, extraPath, oWidth, oHeight)
   const alphaFile = `${extraPath}_alpha`

@@ -19,14 +19,14 @@ export async function cancelJob(machine: Machine): Promise<void> {
 }
 
 export async function pauseJob(machine: Machine): Promise<void> {
-  const { host, driver } = machine
+  const { app, driver } = machine
   const progress = progressOf(machine)
   progress.isPausing = true
   try {
     await raceWithTimeout(driver!.pause!(), ANSWER_LIMIT)
   } catch (error) {
-    host.log.error('the job was not paused in time', error)
-    host.showToast('device.process.request_status_fail', 'error')
+    app.log.error('the job was not paused in time', error)
+    app.showToast('device.process.request_status_fail', 'error')
   } finally {
     progress.isPausing = false
   }
@@ -40,8 +40,8 @@ export async function continueJob(machine: Machine): Promise<void> {
     await passChecks(machine, machine.model.checks.resume, { job, run: job?.runs[job.sent ?? 0] })
     progress.asksForButton = true
   } catch (error) {
-    machine.host.log.warn('the job does not go on', error)
-    if (!(error instanceof Refused)) machine.host.showToast('device.process.request_status_fail', 'error')
+    machine.app.log.warn('the job does not go on', error)
+    if (!(error instanceof Refused)) machine.app.showToast('device.process.request_status_fail', 'error')
   }
 }
 
@@ -54,14 +54,14 @@ const HEAD_MOVED = {
 
 /** Asks whether to send a job again that waits for its button while the head stands elsewhere than when it was sent. */
 export function offerToSendAgain(machine: Machine, isWaiting: () => boolean, sendAgain: () => unknown): void {
-  const { host, model } = machine
+  const { app, model } = machine
   watch(
-    () => isWaiting() && !!model.jobPage?.isMisplaced?.(machine.info),
+    () => isWaiting() && !!model.jobScreen?.isMisplaced?.(machine.info),
     async (isMisplaced, _before, onCleanup) => {
       // The question goes with the reason for it.
       const over = new AbortController()
       onCleanup(() => over.abort())
-      if (isMisplaced && (await host.ask(HEAD_MOVED, over.signal)) === 'yes') await sendAgain()
+      if (isMisplaced && (await app.ask(HEAD_MOVED, over.signal)) === 'yes') await sendAgain()
     },
     { immediate: true },
   )

@@ -2,7 +2,7 @@ import PQueue from 'p-queue'
 import { BREAK_POINT_MODE, PROCESSING_TYPE, WalkBorder } from '@/common/enums'
 import { reportFault } from '@/common/faults'
 import type { Rect } from '@/geometry'
-import type { Host } from '../machine/host'
+import type { App } from '../machine/app'
 import { resizeBitmap, type BitmapRequest } from './bitmap-resizer'
 import { BoundsBox } from './bounds-box'
 import type { CanvasDataItem, ElementGroup } from './grouping'
@@ -80,7 +80,7 @@ export class ElementFiles {
   private readonly kept = new Set<string>()
 
   constructor(
-    private readonly host: Pick<Host, 'files' | 'kit'>,
+    private readonly app: Pick<App, 'files' | 'kit'>,
     /** The folder's path, which ends with a slash. */
     private readonly folder: string,
     private readonly signal: AbortSignal,
@@ -130,24 +130,24 @@ export class ElementFiles {
     json(name, { ...manifest, elements: this.elements })
     await this.finishQueue()
     const { folder } = this
-    if (this.shapes.length) await this.host.kit.svgJsonToPng({ svgJsonPath: `${folder}svg-body.json`, pngDir: folder })
+    if (this.shapes.length) await this.app.kit.svgJsonToPng({ svgJsonPath: `${folder}svg-body.json`, pngDir: folder })
     const isHeld = await this.adjustLines(!!tabs.length)
     this.signal.throwIfAborted()
     return isHeld
   }
 
   private async adjustLines(hasTabs: boolean): Promise<boolean> {
-    const { folder, host } = this
+    const { folder, app } = this
     let isHeld = true
     try {
       if (hasTabs) {
         const request = { JsonName: 'break-point.json', inputDir: folder }
-        isHeld = (await host.kit.qcmHandle('CheckUnbreakSync', request))?.Result !== 'NO'
+        isHeld = (await app.kit.qcmHandle('CheckUnbreakSync', request))?.Result !== 'NO'
       }
       const kerfData = this.elements
         .filter(({ id, enableKerf }) => enableKerf && !this.kept.has(id))
         .flatMap(({ id, kerfDistance }) => (kerfDistance ? { id, kerfDistance } : []))
-      if (kerfData.length) await host.kit.kerf({ kerfData, dstDir: folder })
+      if (kerfData.length) await app.kit.kerf({ kerfData, dstDir: folder })
     } catch (error) {
       reportFault('break points or kerf', error)
     }
@@ -200,7 +200,7 @@ export class ElementFiles {
     requiredBitmapMode?: string,
     svg?: string,
   ): Promise<void> {
-    const { folder, host } = this
+    const { folder, app } = this
     const bitmapMode = requiredBitmapMode ?? params.bitmapMode
     const { density, densityY, dpi, dpiY } = resolveDensity(params)
     const filename = `${id}.png`
@@ -211,8 +211,8 @@ export class ElementFiles {
       if (svg) this.shapes.push({ [id]: svg })
       else if (extraPath && oWidth && oHeight) {
         const request = { bitmapMode, extraPath, notResize, oWidth, oHeight, destWidth, destHeight, output }
-        const picture = await resizeBitmap(host.kit, request)
-        if (picture !== output) await host.files.copy(picture, output)
+        const picture = await resizeBitmap(app.kit, request)
+        if (picture !== output) await app.files.copy(picture, output)
       } else this.enqueue(() => this.convertImage(imgData, id, { bitmapMode, notResize, destWidth, destHeight }))
     }
 
@@ -231,7 +231,7 @@ export class ElementFiles {
       destHeight,
     }: Pick<BitmapRequest, 'bitmapMode' | 'notResize' | 'destWidth' | 'destHeight'>,
   ): Promise<void> {
-    const { files, kit } = this.host
+    const { files, kit } = this.app
     const output = `${this.folder}${id}.png`
     if (notResize) {
       await files.write(output, data as Blob)
@@ -246,7 +246,7 @@ export class ElementFiles {
   }
 
   private queueWrite(name: string, text: string): void {
-    this.enqueue(() => this.host.files.write(this.folder + name, text))
+    this.enqueue(() => this.app.files.write(this.folder + name, text))
   }
 
   private enqueue(task: () => Promise<unknown>): void {

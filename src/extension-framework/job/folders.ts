@@ -7,5 +7,5 @@ export function folderOf(taskId: string): string {
 }
 
 /** Whether it was sent from here, and its files are still there. */
-export const isKept = ({ host }: Machine, taskId: string): Promise<boolean> =>
-  host.files.exists(`${folderOf(taskId)}job.json`)
+export const isKept = ({ app }: Machine, taskId: string): Promise<boolean> =>
+  app.files.exists(`${folderOf(taskId)}job.json`)

@@ -45,10 +45,10 @@ function scannedFrame(machine: Machine, job: Job, density: number) {
 
 /** Makes the program that traces the outline of a job. */
 export async function makeFrame(machine: Machine, job: Job, settings: FrameSettings, signal: AbortSignal) {
-  const { host, info, model } = machine
+  const { app, info, model } = machine
   const { framing = (given: FrameSettings) => given } = model.job
   const frame: Program = { name: 'border.txt', elements: [] }
-  const files = new ElementFiles(host, job.folder + ORIGINAL, signal)
+  const files = new ElementFiles(app, job.folder + ORIGINAL, signal)
   const shown: Job = { ...job, purpose: 'frame' }
   if (settings.mode === WalkBorder.SCAN) {
     const { box, density } = scannedFrame(machine, shown, settings.density ?? FRAME_DENSITY)
@@ -76,7 +76,7 @@ export async function traceJob<M extends Machine>(
 ) {
   const job: Job = { ...given, purpose: 'frame', folder: FOLDERS.frame }
   await passChecks(machine, checks, { job, signal })
-  await machine.host.files.emptyAppDirSync(job.folder + ORIGINAL)
+  await machine.app.files.emptyAppDirSync(job.folder + ORIGINAL)
   const program = await (machine.model.job.frame ?? makeFrame)(machine, job, settings, signal)
   signal.throwIfAborted()
   noteErrand(machine, FRAME)

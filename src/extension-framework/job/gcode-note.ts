@@ -4,7 +4,7 @@ import { formatTime } from '../util/time'
 import type { JobParams } from './values'
 
 /** The comment lines in front of every program; our own readers find the job's place and pace in them. */
-export function gcodeNote({ model, info, host }: Machine, { mode }: { mode: string }, params: JobParams): string {
+export function gcodeNote({ model, info, app }: Machine, { mode }: { mode: string }, params: JobParams): string {
   const { id, offset, size, start, rotateMultiple = 1, transform = [] } = params
   const shown = (value: number) => toFixedNumber(value, 4)
   const positive = (value = 0) => shown(Math.abs(value))
@@ -12,7 +12,7 @@ export function gcodeNote({ model, info, host }: Machine, { mode }: { mode: stri
   const timeConfig = model.job.timeConfig?.(mode, info)
   return [
     `# date=${formatTime(new Date())}`,
-    `# version=${host.version}`,
+    `# version=${app.version}`,
     '# algorithmVersion=',
     `# gc={"size":{"w":${positive(size.w)},"h":${positive(size.h)}}}`,
     `# gc={"offset":{"x":${shown(offset.x)},"y":${shown(offset.y)}}}`,

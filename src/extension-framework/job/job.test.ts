@@ -6,7 +6,7 @@ import { tasks } from '../../../host/kit/tasks'
 import { JOB_CHECKS } from '../checks/checks'
 import { createMachine, MACHINE_INFO } from '../machine/machine'
 import type { Model } from '../machine/model'
-import { createTestHost } from '../machine/test-host'
+import { createTestApp } from '../machine/test-app'
 import { probeGrid } from '../surface/probe-grid'
 import type { CanvasDataItem, DisplayEntry } from './grouping'
 import { makePrograms, remakeRun } from './make-programs'
@@ -79,7 +79,7 @@ const entry = (processingType: string, params: object) => ({
 
 test('a job of lines, a filled shape and a photo becomes files that burn', async () => {
   const folder = join(root, 'task/originalData')
-  const machine = createMachine(model as Model, createTestHost({ files, kit }).host)
+  const machine = createMachine(model as Model, createTestApp({ files, kit }).app)
   writeFileSync(
     join(root, 'raw'),
     new Uint8Array(20 * 20 * 4).fill(255).map((_, i) => (i % 4 === 3 ? 255 : 60)),
@@ -157,11 +157,11 @@ test('small rules of a job', () => {
 test('a curved job gets the surface that was measured for its page, and none without one', async () => {
   const asked: any[] = []
   const gauged = { ...model, info: { ...MACHINE_INFO, snCode: 'A1' }, checks: { burn: JOB_CHECKS } } as unknown as Model
-  const { host, told } = createTestHost({
+  const { app, told } = createTestApp({
     files,
     kit: { ...kit, qcmHandle: async (...question: any[]) => (asked.push(question), { ResultJson: '[[]]' }) },
   })
-  const machine = createMachine(gauged, host)
+  const machine = createMachine(gauged, app)
   const points = probeGrid({ x: 0, y: 0, width: 20, height: 10 }, { columns: 3, rows: 2 }).map((point) => ({
     ...point,
     place: { ...point.head, z: 1 },

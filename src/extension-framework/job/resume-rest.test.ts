@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { createMachine, MACHINE_INFO } from '../machine/machine'
 import type { Model, Status } from '../machine/model'
-import { createTestHost } from '../machine/test-host'
+import { createTestApp } from '../machine/test-app'
 import type { Job } from './job'
 import { followJob } from './job-monitor'
 import { progressOf } from './job-progress'
@@ -16,12 +16,12 @@ const runs = [{ seconds: 60 }, { seconds: 60 }]
 
 /** An application whose list of tasks holds this one, for as many machines as its pages make. */
 function begin(task: object, about: object) {
-  const { host } = createTestHost({
+  const { app } = createTestApp({
     tasks: { last: async () => ({ id: 'a', ...task }), report: () => undefined },
     files: { exists: async () => true, readText: async () => JSON.stringify({ id: 'a', runs, ...about }) },
   })
   const model = { info: { ...MACHINE_INFO, status: 'IDLE', taskId: 'a' }, traits: {}, job: { countsDown: () => true } }
-  return () => createMachine(model as unknown as Model, host)
+  return () => createMachine(model as unknown as Model, app)
 }
 
 test.each<[string, task: object, job: object, done?: object, told?: Status]>([

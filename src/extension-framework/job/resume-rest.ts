@@ -1,5 +1,5 @@
 import { PROCESSING_EVENT } from '@/common/enums'
-import type { Host } from '../machine/host'
+import type { App } from '../machine/app'
 import type { Machine } from '../machine/machine'
 import { isKept } from './folders'
 import type { Job } from './job'
@@ -9,7 +9,7 @@ import { readJob } from './read-job'
 
 const { FINISH_PROCESS, CANCEL_PROCESS } = PROCESSING_EVENT
 
-type Task = NonNullable<Awaited<ReturnType<Host['tasks']['last']>>>
+type Task = NonNullable<Awaited<ReturnType<App['tasks']['last']>>>
 
 /** Seconds that a run has taken. Nothing when it didn't come to its end, as far as anybody knows. */
 function secondsOfRun(machine: Machine, job: Job, { id, currentStatus, timeUse = 0, finishedAt = Infinity }: Task) {
@@ -27,10 +27,10 @@ function secondsOfRun(machine: Machine, job: Job, { id, currentStatus, timeUse =
  * user. It shows the last run's end again, and begins nothing.
  */
 export async function resumeRest(machine: Machine): Promise<void> {
-  const { info, host } = machine
+  const { info, app } = machine
   const progress = progressOf(machine)
   const isFree = () => !progress.job && !isUnderWay(machine.info.status)
-  const task = isFree() ? await host.tasks.last(info.snCode) : undefined
+  const task = isFree() ? await app.tasks.last(info.snCode) : undefined
   if (!task || task.manualSet || !(await isKept(machine, task.id))) return
   const job = await readJob(machine, task.id)
   const seconds = secondsOfRun(machine, job, { ...task, ...endOfJob(machine, task.id) })

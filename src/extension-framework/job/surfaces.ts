@@ -1,6 +1,6 @@
 import { PROCESSING_MODE as MODE } from '@/common/enums'
 import type { Rect } from '@/geometry'
-import type { Host } from '../machine/host'
+import type { App } from '../machine/app'
 import type { Machine } from '../machine/machine'
 import type { MachineInfo } from '../machine/model'
 import { fitCylinder } from '../surface/cylinder'
@@ -32,7 +32,7 @@ export function surfaceOf({ snCode }: MachineInfo, { mode, customData }: Page): 
 
 /** A fine grid through the measured points, by x and then by y. */
 export async function surfaceText(
-  { kit }: Pick<Host, 'kit'>,
+  { kit }: Pick<App, 'kit'>,
   { points, smoothness, tension }: Pick<MeasuredSurface, 'points' | 'smoothness' | 'tension'>,
 ): Promise<string> {
   const size = smoothness * 20
@@ -43,9 +43,9 @@ export async function surfaceText(
 }
 
 /** Puts the page's surface beside the elements of its job, where the kit looks for it. */
-export async function addSurface({ host, info }: Machine, page: Page, folder: string): Promise<void> {
+export async function addSurface({ app, info }: Machine, page: Page, folder: string): Promise<void> {
   const surface = isCurved(page.mode) && surfaceOf(info, page)
   if (!surface) return
-  if (page.mode === MODE.CURVE_PROCESS) await host.files.write(`${folder}surface.txt`, await surfaceText(host, surface))
-  else await fitCylinder(host, folder, surface.points)
+  if (page.mode === MODE.CURVE_PROCESS) await app.files.write(`${folder}surface.txt`, await surfaceText(app, surface))
+  else await fitCylinder(app, folder, surface.points)
 }

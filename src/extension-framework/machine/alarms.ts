@@ -27,8 +27,8 @@ export class Alarms {
   constructor(private readonly machine: () => Machine) {}
 
   raise(alarm: Alarm): void {
-    const { host } = this.machine()
-    if (alarm.isCounted !== false) host.reportAlarm(this.machine(), alarm)
+    const { app } = this.machine()
+    if (alarm.isCounted !== false) app.reportAlarm(this.machine(), alarm)
     if (!alarm.code || this.ignored.includes(alarm.code)) return
     this.last.msg = alarm.msg
     this.last.code = alarm.code
@@ -36,7 +36,7 @@ export class Alarms {
     this.list.unshift(queued < 0 ? alarm : this.list.splice(queued, 1)[0])
     this.show()
     if (this.isShown.value) return
-    void host.native.deviceWarning(true)
+    void app.native.deviceWarning(true)
     this.isShown.value = true
     messageServices.showAlarms?.(this)
   }
@@ -46,11 +46,11 @@ export class Alarms {
    * nobody needs the alarm.
    */
   report(name: string, table: readonly Alarm[]): boolean {
-    const { info, host } = this.machine()
+    const { info, app } = this.machine()
     const alarm = table.find(({ key }) => key === name) ?? table.find(({ code }) => code === name)
     if (!alarm) return false
     const isNeedless = !!alarm.isNeedless?.(info)
-    if (isNeedless) host.log.info('nobody needs the alarm', name)
+    if (isNeedless) app.log.info('nobody needs the alarm', name)
     else this.raise(alarm)
     return !isNeedless
   }
@@ -74,7 +74,7 @@ export class Alarms {
 
   async handleHowResolveEvent(): Promise<void> {
     const { link } = this.uiState
-    if (link) await this.machine().host.native.openWebInApp(link)
+    if (link) await this.machine().app.native.openWebInApp(link)
   }
 
   /** Alarms of this code are silent until the machine is chosen again. */
@@ -91,7 +91,7 @@ export class Alarms {
   private next(): void {
     this.list.shift()
     if (this.list.length) return this.show()
-    void this.machine().host.native.deviceWarning(false)
+    void this.machine().app.native.deviceWarning(false)
     this.isShown.value = false
     this.uiState.close = true
   }
@@ -101,7 +101,7 @@ export class Alarms {
   }
 
   private viewOf(alarm?: Alarm): AlarmView {
-    const link = alarm ? (pageAbout(this.machine(), alarm.page ?? 'faqUrl') ?? '') : ''
+    const link = alarm ? (pageAbout(this.machine(), alarm.helpPage ?? 'faqUrl') ?? '') : ''
     return {
       errorInfo: alarm,
       isShowHowToResolve: !!link,

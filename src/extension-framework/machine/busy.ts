@@ -13,7 +13,7 @@ const isBusy = (machine: Machine) => isWorking(machine) || isFraming(machine)
 /** Has a machine end what it is at. */
 export async function endWork(machine: Machine): Promise<void> {
   await raceWithTimeout(machine.driver!.stop(), STOP_LIMIT)
-  readSilentEnd(machine).catch((error) => machine.host.log.warn('nobody knows whether the machine has stopped', error))
+  readSilentEnd(machine).catch((error) => machine.app.log.warn('nobody knows whether the machine has stopped', error))
 }
 
 /** A machine that had nothing to end says nothing. It is asked what it does, else it would count as busy for ever. */
@@ -34,12 +34,12 @@ async function readSilentEnd(machine: Machine): Promise<void> {
 
 /** Ends whatever the machine is at, and tells the user when it may not have understood. */
 export async function stopMachine(machine: Machine): Promise<void> {
-  const { host } = machine
+  const { app } = machine
   try {
     await endWork(machine)
   } catch (error) {
-    host.log.error('the machine was not stopped in time', error)
-    host.showToast('device.process.cancel_not_confirmed', 'error')
+    app.log.error('the machine was not stopped in time', error)
+    app.showToast('device.process.cancel_not_confirmed', 'error')
   }
 }
 
@@ -49,7 +49,7 @@ export const mayStop = async (machine: Machine): Promise<boolean> =>
 
 /** Stops the machine if the user agrees: a job would be lost. The question goes with the machine's work. */
 export async function askToStop(machine: Machine): Promise<void> {
-  const { host, link } = machine
+  const { app, link } = machine
   const over = new AbortController()
   watch(
     () => isBusy(machine),
@@ -62,7 +62,7 @@ export async function askToStop(machine: Machine): Promise<void> {
     no: 'device.process.keep_job',
   }
   const signals = [over.signal, ...(link ? [link.closed] : [])]
-  if ((await host.ask(question, AbortSignal.any(signals))) === 'yes') await stopMachine(machine)
+  if ((await app.ask(question, AbortSignal.any(signals))) === 'yes') await stopMachine(machine)
 }
 
 /** Says what it is busy with, and offers to end that. */
@@ -70,7 +70,7 @@ export const tellWork =
   (key: string) =>
   async (machine: Machine): Promise<void> => {
     const link = { labelI18nKey: 'device.modal.end', onClick: () => void askToStop(machine) }
-    machine.host.show({ key, options: { duration: 5000 }, link: (await mayStop(machine)) ? link : undefined })
+    machine.app.show({ key, options: { duration: 5000 }, link: (await mayStop(machine)) ? link : undefined })
   }
 
 export const tellBusy = tellWork(PROCESS_MESSAGE_KEYS.device_is_working)

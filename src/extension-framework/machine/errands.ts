@@ -22,10 +22,10 @@ export const FRAME = 'frame'
 
 const keyOf = ({ info }: Machine) => `MACHINE_ERRANDS:${info.snCode}`
 
-const errandsOf = (machine: Machine): Errands => JSON.parse(machine.host.storage.getItem(keyOf(machine)) ?? '{}')
+const errandsOf = (machine: Machine): Errands => JSON.parse(machine.app.storage.getItem(keyOf(machine)) ?? '{}')
 
 function keepErrands(machine: Machine, errands: Errands): void {
-  const { storage } = machine.host
+  const { storage } = machine.app
   if (Object.keys(errands).length) storage.setItem(keyOf(machine), JSON.stringify(errands))
   else storage.removeItem(keyOf(machine))
 }
@@ -81,14 +81,14 @@ export async function endLeftErrands(machine: Machine, driver: Driver): Promise<
     ([name, errand]) => !isAwaited(machine, name) || (isProgram(name) && !mayRunProgram(machine, errand)),
   )
   for (const [name, errand] of left) {
-    machine.host.log.info('nobody waits any more for', name)
+    machine.app.log.info('nobody waits any more for', name)
     try {
       if (!isProgram(name)) await driver.errandEnds?.[name]?.(errand.details)
       else if (mayRunProgram(machine, errand)) await driver.stop()
       forgetErrand(machine, name)
     } catch (error) {
       // It is tried again with the next connection; until then the machine says that it is busy.
-      machine.host.log.warn('the machine goes on with', name, error)
+      machine.app.log.warn('the machine goes on with', name, error)
     }
   }
   return left.length > 0

@@ -19,7 +19,7 @@ import type { FieldsMap } from '../screens/parameters/field-groups'
 import type { SavedPages } from '../job/grouping'
 import type { ElementValues, PageForm } from '../job/values'
 import type { SurfaceGauge } from '../surface/surface-model'
-import type { Host } from './host'
+import type { App } from './app'
 import type { Answer, Link, Transfer } from './link'
 import type { Machine } from './machine'
 import type { Traits } from './traits'
@@ -106,7 +106,7 @@ export interface Alarm {
   readonly cancelLabelKey?: string
   readonly faqLabelKey?: string
   /** One of the model's pages, where there is a better one than the common one; the empty text for none. */
-  readonly page?: string
+  readonly helpPage?: string
   confirmAction?(machine: Machine): void
   /** False for what happens all the time. */
   readonly isCounted?: boolean
@@ -259,7 +259,7 @@ export interface Model<Info extends MachineInfo = MachineInfo, D extends Driver 
   readonly firmwareContentId?: string
   readonly firmware?: FirmwareRules
   /** Pages about the model on the maker's site: whole paths, or names below the model's own place there. */
-  readonly pages?: Readonly<Record<string, string>>
+  readonly helpPages?: Readonly<Record<string, string>>
   /** The machine by itself, as it waits for its button, and as it frames; and others of the model's own. */
   readonly pictures?: Readonly<Record<string, string | undefined>>
   /** Texts of its own, by language. */
@@ -323,7 +323,7 @@ export interface Model<Info extends MachineInfo = MachineInfo, D extends Driver 
   headText?(info: Info): string
   /** Whether its light is on, or traces a frame, where its status doesn't say so. */
   isLit?(info: Info): boolean
-  readonly jobPage?: JobPageOptions<Info>
+  readonly jobScreen?: JobScreenOptions<Info>
 
   /** The checks before anything is framed or burnt; a user who is refused sets up the page. */
   readonly entry?: readonly Check<Machine<Info, D>>[]
@@ -334,9 +334,9 @@ export interface Model<Info extends MachineInfo = MachineInfo, D extends Driver 
   /** Kinds of elements that its jobs lack, and whether they lack what lies outside the bed, which is usual. */
   drawing?(mode: string): { readonly excludeOutSide?: boolean; readonly excludeTypes?: readonly string[] }
   /** Turns a program of other software, by its path, into one for this machine; answers the name of its file. */
-  importProgram?(host: Host, path: string): Promise<string>
+  importProgram?(app: App, path: string): Promise<string>
   /** Brings data of older projects into today's form, and of those from elsewhere into what there is here. */
-  readProject?<Pages extends SavedPages>(pages: Pages, host: Host): Promise<Pages>
+  readProject?<Pages extends SavedPages>(pages: Pages, app: App): Promise<Pages>
 
   /** All of the bed. */
   readonly bed: Area
@@ -396,7 +396,7 @@ export interface FrameLimits {
 }
 
 /** Differences of a model on the pages of a job. Texts are message keys. */
-export interface JobPageOptions<Info> {
+export interface JobScreenOptions<Info> {
   /** A message above the preview. */
   notice?(info: Info): string | undefined
   /** The warning while it works. */

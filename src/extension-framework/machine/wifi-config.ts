@@ -1,4 +1,4 @@
-import type { Host } from './host'
+import type { App } from './app'
 import type { Traits } from './traits'
 
 /** A machine on its own hotspot always has this address. */
@@ -7,7 +7,7 @@ const TEXT = { 'Content-Type': 'text/plain;charset=UTF-8' }
 
 /** Tells a new machine the home network while the phone is on the machine's own. Answers whether it will join. */
 export async function tellNetwork(
-  host: Pick<Host, 'request' | 'log'>,
+  app: Pick<App, 'request' | 'log'>,
   setup: Traits['wifiSetup'],
   name: string,
   password: string,
@@ -23,7 +23,7 @@ export async function tellNetwork(
     : { url: setup, headers: { 'Content-Type': 'application/json' }, data: { username: name, passwd: password } }
   try {
     // The application's request takes an answer without the cloud's envelope for a refusal: machines have none.
-    const answer = await host.request({ baseURL: HOTSPOT, method: 'post', ...request }).catch((reason) => {
+    const answer = await app.request({ baseURL: HOTSPOT, method: 'post', ...request }).catch((reason) => {
       if (reason instanceof Error) throw reason
       return reason
     })
@@ -31,7 +31,7 @@ export async function tellNetwork(
     return !answer?.code && answer?.result !== 'failed'
   } catch (error) {
     // The request holds the password: only the failure's own words are logged.
-    host.log.error('the machine was not told its network', String(error))
+    app.log.error('the machine was not told its network', String(error))
     // The hotspot of machines that want quotes is gone before they could answer.
     return setup === 'quoted text'
   }

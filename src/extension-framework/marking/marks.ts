@@ -15,11 +15,11 @@ export interface MarkingRules<M extends Machine = Machine> {
 
 export const marksOf = ({ customData }: Page): readonly MarkedShape[] => customData?.markedShapes ?? []
 
-const keepMarks = ({ host: { editor } }: Machine, markedShapes: readonly MarkedShape[]) =>
+const keepMarks = ({ app: { editor } }: Machine, markedShapes: readonly MarkedShape[]) =>
   editor.keepWithPage({ markedShapes })
 
 export function forgetMarks(machine: Machine): void {
-  if (marksOf(machine.host.editor.page).length) keepMarks(machine, [])
+  if (marksOf(machine.app.editor.page).length) keepMarks(machine, [])
 }
 
 /** Opens the dialog with the marks of the open page, or without any: new ones then take their place. */

@@ -1,11 +1,11 @@
 import { isEqual } from 'es-toolkit'
 import { computed, ref, shallowRef } from 'vue'
 import type { Point } from '@/geometry'
-import type { Host } from '../machine/host'
+import type { App } from '../machine/app'
 import { mostPoints, refusalOf, type MarkedShape, type ShapeType } from './shapes'
 
 /** Points become shapes, beside those that were kept before. */
-export function useMarking({ showToast }: Pick<Host, 'showToast'>, kept: readonly MarkedShape[]) {
+export function useMarking({ showToast }: Pick<App, 'showToast'>, kept: readonly MarkedShape[]) {
   const shapes = shallowRef(kept)
   const selected = shallowRef(kept.at(-1))
   const chosen = ref<ShapeType | undefined>(kept.at(-1)?.type)

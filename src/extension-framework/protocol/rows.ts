@@ -79,7 +79,7 @@ function readNetworks(reply: unknown): string[] {
 }
 
 /** Port of the machine's own installer. */
-export const INSTALLER = 8087
+export const INSTALLER_PORT = 8087
 
 /** Calls that the larger machines, which run a system of their own, have in common. */
 export const SYSTEM_CALLS = {
@@ -108,8 +108,8 @@ export const SYSTEM_CALLS = {
     read: (reply: unknown) => versionOf(fieldsOf(reply)),
   },
   /** Announces firmware. Some machines want to know the type for which it is. */
-  announceFirmware: { url: '/upgrade_version', port: INSTALLER, params: { force_upgrade: '1' } },
-  install: { url: '/package', port: INSTALLER, method: 'post', params: { action: 'burn' }, timeout: 0 },
+  announceFirmware: { url: '/upgrade_version', port: INSTALLER_PORT, params: { force_upgrade: '1' } },
+  install: { url: '/package', port: INSTALLER_PORT, method: 'post', params: { action: 'burn' }, timeout: 0 },
 } satisfies CallTable
 
 /** Whether a machine has answered that it doesn't take something; silence is no refusal. */
@@ -133,7 +133,7 @@ export async function readSettings<Settings extends object>(
 }
 
 /** The port for what came later than the rest. */
-export const LATER = 8080
+export const PARTS_PORT = 8080
 
 /** The calls of machines that pass firmware on to their accessories. */
 export const FIRMWARE_CALLS = {
@@ -141,13 +141,13 @@ export const FIRMWARE_CALLS = {
   install: SYSTEM_CALLS.install,
   takeAccessoryFirmware: {
     url: '/upload',
-    port: LATER,
+    port: PARTS_PORT,
     method: 'post',
     timeout: 0,
     headers: { 'Content-Type': 'multipart/form-data' },
   },
-  passFirmwareOn: { url: '/parts', port: LATER, timeout: 600_000 },
-  firmwareProgress: { url: '/partsProgress', port: LATER, timeout: 3000 },
+  passFirmwareOn: { url: '/parts', port: PARTS_PORT, timeout: 600_000 },
+  firmwareProgress: { url: '/partsProgress', port: PARTS_PORT, timeout: 3000 },
 } satisfies CallTable
 
 export const firmwareCalls = (calls: Calls<typeof FIRMWARE_CALLS>): FirmwareCalls => ({

@@ -1,4 +1,4 @@
-import type { Host } from '../machine/host'
+import type { App } from '../machine/app'
 import { columnsText, type ProbePoint, type SurfacePoint } from './probe-grid'
 
 /** Cross-section of a round piece that lies along x: centre and radius, and y of the first measured point. */
@@ -9,7 +9,7 @@ export interface Section extends SurfacePoint {
 
 /** Fits a round piece to measured points. Leaves its sections and its whole surface in the folder. */
 export async function fitCylinder(
-  { files, kit }: Pick<Host, 'files' | 'kit'>,
+  { files, kit }: Pick<App, 'files' | 'kit'>,
   folder: string,
   points: readonly ProbePoint[],
 ): Promise<void> {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { createMachine, MACHINE_INFO } from '../machine/machine'
 import type { Driver, Model } from '../machine/model'
-import { createTestHost } from '../machine/test-host'
+import { createTestApp } from '../machine/test-app'
 import { Measurement, type PointState } from './measuring-run'
 import { isShort, probeGrid, recommendedGrid, rectBetween, type SurfacePoint } from './probe-grid'
 import type { SurfaceGauge } from './surface-model'
@@ -31,8 +31,8 @@ async function startMeasurement(heights: (number | Error)[] = [], more: Partial<
     ...more,
   }
   const model = { info: MACHINE_INFO, surface, connect: () => ({ read() {} }) as unknown as Driver }
-  const { host } = createTestHost({ editor: { page: { mode: 'CURVE_PROCESS', form: {} } } })
-  const machine = createMachine(model as unknown as Model, host)
+  const { app } = createTestApp({ editor: { page: { mode: 'CURVE_PROCESS', form: {} } } })
+  const machine = createMachine(model as unknown as Model, app)
   const connect = () => machine.connect({ closed: new AbortController().signal, onLine() {} } as never, {})
   await connect()
   const states: PointState[] = []

@@ -107,19 +107,19 @@ export class Measurement {
   /** Nothing for what can't be right. */
   private async attempt<T>(measure: () => Promise<T>, placeOf: (found: T) => SurfacePoint): Promise<T | undefined> {
     const { gauge, machine } = this
-    const { info, host } = machine
-    const [lowest, highest] = gauge.limits(info, host.editor.page.mode).heights ?? [-Infinity, Infinity]
+    const { info, app } = machine
+    const [lowest, highest] = gauge.limits(info, app.editor.page.mode).heights ?? [-Infinity, Infinity]
     try {
       const found = await measure()
       const { x, y, z } = placeOf(found)
       const isRight = [x, y, z].every(Number.isFinite) && z >= lowest && z <= highest
       if (isRight) return found
-      host.log.warn('no height of a surface', z)
+      app.log.warn('no height of a surface', z)
     } catch (error) {
       if (error instanceof Refused) throw error
       if (this.link !== machine.link || (error instanceof Error && SILENCE.test(error.message)))
         throw new MachineSilent()
-      host.log.warn('a point was not measured', error)
+      app.log.warn('a point was not measured', error)
     }
     return undefined
   }
@@ -133,7 +133,7 @@ export class Measurement {
       try {
         await gauge.end(machine, first)
       } catch (error) {
-        machine.host.log.error('the machine was not left as it was', error)
+        machine.app.log.error('the machine was not left as it was', error)
       }
     })
   }

@@ -31,7 +31,7 @@ const PITCH = 10
 const SHORTEST = 10
 /** Precision with which a user marks a corner (mm). */
 const TOLERANCE = 0.2
-export const FEWEST = 3
+export const FEWEST_POINTS = 3
 
 /** The area between two opposite corners, in whatever order they were marked. */
 export const rectBetween = (a: Point, b: Point): Rect => ({
@@ -45,7 +45,7 @@ export const isShort = (side: number): boolean => side < SHORTEST - TOLERANCE
 
 /** `spare`: so many more columns and rows than the area needs. */
 export function recommendedGrid({ width, height }: Size, most: GridSize, spare = 0): GridSize {
-  const count = (side: number, limit: number) => clamp(Math.ceil(side / PITCH) + spare, FEWEST, limit)
+  const count = (side: number, limit: number) => clamp(Math.ceil(side / PITCH) + spare, FEWEST_POINTS, limit)
   return { columns: count(width, most.columns), rows: count(height, most.rows) }
 }
 

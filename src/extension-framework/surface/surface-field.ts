@@ -20,7 +20,7 @@ export const surfaceField = (machine: Machine): FormItem => ({
       widget: 'button',
       icon: 'eye',
       title: 'device.common.preview',
-      disabled: !surfaceOf(machine.info, machine.host.editor.page),
+      disabled: !surfaceOf(machine.info, machine.app.editor.page),
       handler: () => previewSurface(machine),
     },
   ],

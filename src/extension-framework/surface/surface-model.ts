@@ -55,7 +55,7 @@ const task = shallowRef<SurfaceTask>()
 export const surfaceTask = (): SurfaceTask | undefined => task.value
 
 function openWizard(machine: Machine, measurement: Measurement, isPreview: boolean): void {
-  const kind = machine.host.editor.page.mode === MODE.CURVE_PROCESS ? 'surface' : 'rotationSurface'
+  const kind = machine.app.editor.page.mode === MODE.CURVE_PROCESS ? 'surface' : 'rotationSurface'
   // The hint of the mode has been followed.
   messageServices.closeKeepAlive?.()
   task.value = { machine, measurement, isPreview, kind }
@@ -70,8 +70,8 @@ export async function measureSurface(machine: Machine): Promise<void> {
   } catch (error) {
     void measurement.close()
     if (error instanceof Refused) return
-    machine.host.log.error('no surface can be measured', error)
-    machine.host.showToast('device.measure.measure_fail', 'error')
+    machine.app.log.error('no surface can be measured', error)
+    machine.app.showToast('device.measure.measure_fail', 'error')
   }
 }
 
@@ -85,13 +85,13 @@ export function closeSurface(): void {
 
 /** Keeps a surface with the open page and its mode; without one the page forgets that which it had. */
 export function keepSurface(machine: Machine, surface?: MeasuredSurface): void {
-  const { editor } = machine.host
+  const { editor } = machine.app
   const { mode, customData } = editor.page
   editor.keepWithPage({ surfaces: { ...customData?.surfaces, [mode]: surface } })
   showMarks(machine, editor.page)
 }
 
 /** The work may be moved, or another one laid in, while the page is in a mode that needs no surface. */
-export function forgetSurfaces({ host: { editor } }: Machine): void {
+export function forgetSurfaces({ app: { editor } }: Machine): void {
   if (editor.page.customData?.surfaces) editor.keepWithPage({ surfaces: undefined })
 }

@@ -17,12 +17,12 @@ const LEFT_OUT = { page: 'probe', img: PICTURES.probeOut }
 export const PROBE_OUT = 'M363 S3'
 
 /** Brings a probe that hangs out back, as the user has agreed. */
-const resetProbe = ({ driver, host }: Bz1) =>
+const resetProbe = ({ driver, app }: Bz1) =>
   driver?.resetProbe().catch((error) => {
-    host.log.error('the probe was not reset', error)
+    app.log.error('the probe was not reset', error)
     // An alarm that has ended it speaks for itself.
     const isTold = error instanceof Refused || ALARMS.some(({ code }) => code === error.message)
-    if (!isTold) host.showToast('device.process.request_status_fail', 'error')
+    if (!isTold) app.showToast('device.process.request_status_fail', 'error')
   })
 
 /** Alarms by the machine's reports, word for word. */
@@ -34,14 +34,14 @@ export const ALARMS: readonly Alarm[] = [
   alarm('M53 S0', 'device.bz1.error.m53_s0'),
   alarm('M53 T0', 'device.bz1.error.m53_t0'),
   alarm('M8', 'device.bz1.error.m8'),
-  alarm('M222 S22', 'device.bz1.error.m222_s22', { page: 'laser' }),
-  alarm('M53 W0', 'device.bz1.error.m53_w0', { page: 'temperature', img: PICTURES.warm }),
-  alarm('M53 W1', 'device.bz1.error.m53_w1', { page: 'temperature', img: PICTURES.hot }),
+  alarm('M222 S22', 'device.bz1.error.m222_s22', { helpPage: 'laser' }),
+  alarm('M53 W0', 'device.bz1.error.m53_w0', { helpPage: 'temperature', img: PICTURES.warm }),
+  alarm('M53 W1', 'device.bz1.error.m53_w1', { helpPage: 'temperature', img: PICTURES.hot }),
   alarm('M53 C1', 'device.bz1.error.m53_c1', BASEPLATE),
   alarm('M53 C2', 'device.bz1.error.m53_c2', BASEPLATE),
   alarm('M53 W2', 'device.bz1.error.m53_w2', BASEPLATE),
-  alarm('M363 S0', 'device.bz1.error.m363_s0', { page: 'probe', img: PICTURES.probeMissed }),
-  alarm('M363 S2', 'device.bz1.error.m363_s2', { page: 'probe', img: PICTURES.probeBroken }),
+  alarm('M363 S0', 'device.bz1.error.m363_s0', { helpPage: 'probe', img: PICTURES.probeMissed }),
+  alarm('M363 S2', 'device.bz1.error.m363_s2', { helpPage: 'probe', img: PICTURES.probeBroken }),
   alarm('M363 S4', 'device.bz1.error.m363_s4', LEFT_OUT),
   alarm('M363 S5', 'device.bz1.error.m363_s5', LEFT_OUT),
   alarm(PROBE_OUT, 'device.bz1.error.m363_s3', {
@@ -51,7 +51,7 @@ export const ALARMS: readonly Alarm[] = [
     confirmAction: (machine) => void resetProbe(machine as Bz1),
   }),
   alarm('M222 S9', 'device.bz1.error.m222_s9', { type: 'fire' }),
-  alarm('M53 F5', 'device.bz1.error.m53_f5', { page: 'flame', img: FLAME_PICTURE }),
+  alarm('M53 F5', 'device.bz1.error.m53_f5', { helpPage: 'flame', img: FLAME_PICTURE }),
   alarm('M53 L1', 'device.bz1.error.m53_l1', {
     img: CLEAN_LENS,
     canBeIgnored: true,

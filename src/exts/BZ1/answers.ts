@@ -81,13 +81,13 @@ function boardVersions({ M99 = '', M1199 = '', M2099 = '' }: Fields): FirmwareVe
 }
 
 /** Depth of the cross's way, where the machine tells none (mm). */
-const DEPTH = 55
+const CROSS_DEPTH = 55
 
 /** A machine that was not calibrated tells zeros. */
 function readCross(answer: string): PointerWay | undefined {
   const [bottomX, bottomY, topX, topY, depth] = [...'ABCDE'].map((letter) => numberAfter(letter, answer) ?? 0)
   if (!bottomX && !bottomY && !topX && !topY) return undefined
-  return { bottom: { x: bottomX, y: bottomY }, top: { x: topX, y: topY }, depth: depth || DEPTH }
+  return { bottom: { x: bottomX, y: bottomY }, top: { x: topX, y: topY }, depth: depth || CROSS_DEPTH }
 }
 
 /** Reads which wired accessories are there: purifier, fire box, two air pumps, and others. */

@@ -77,8 +77,10 @@ const covered: Check<Bz1> = {
 }
 
 /** Temperature of the laser from which on no job starts (°C). */
-const HOT = 40
-const cool = alarming('tempter', ({ info }) => (isWeak(info) && (info.temperature ?? 0) >= HOT ? 'M53 W1' : undefined))
+const HOTTEST_LASER_CELSIUS = 40
+const cool = alarming('tempter', ({ info }) =>
+  isWeak(info) && (info.temperature ?? 0) >= HOTTEST_LASER_CELSIUS ? 'M53 W1' : undefined,
+)
 
 const isHarmless = (info: Bz1Info) => isWeak(info) || !Number(info.power) || !!info.isHeadUnknown
 
@@ -87,7 +89,7 @@ const watched = flameCheck<Bz1>(
   async (machine) => {
     await machine.driver!.configure!({ flameAlarm: FLAME_ALARM.HIGH }, 'flameAlarm')
     machine.update({ flameAlarm: FLAME_ALARM.HIGH })
-    machine.host.showToast('app_v2_2.fire_detection_enabled', 'success')
+    machine.app.showToast('app_v2_2.fire_detection_enabled', 'success')
   },
 )
 
@@ -95,9 +97,9 @@ const watched = flameCheck<Bz1>(
 const NEVER_WARNED = 10
 const fireproof: Check<Bz1> = {
   name: 'flammabilityTips',
-  async refuses({ info, host }, { job, signal }) {
+  async refuses({ info, app }, { job, signal }) {
     if (!job || isHarmless(info) || Number(info.power) === NEVER_WARNED || !isFireRisk(job)) return false
-    const answer = await host.ask(
+    const answer = await app.ask(
       {
         name: 'fireWarning',
         title: 'device.bz1.fireproof_title',
@@ -114,10 +116,10 @@ const fireproof: Check<Bz1> = {
 /** Bright light blinds the flame sensor. The user is told, and may go on. */
 const shaded: Check<Bz1> = {
   name: 'lightInterferenceCheck',
-  async refuses({ driver, host, link }, { signal }) {
+  async refuses({ driver, app, link }, { signal }) {
     if (!(await driver?.isBlinded())) return false
     const over = AbortSignal.any([signal, link?.closed].flatMap((each) => each ?? []))
-    await host.ask(
+    await app.ask(
       {
         title: 'device.bz1.error.m53_i0.title',
         content: 'device.bz1.error.m53_i0.content',
@@ -149,7 +151,7 @@ const crossReaches: Check<Bz1> = {
   refuses: ({ info }, { job }) =>
     !!job && !isFeeder(job.mode) && !isInside(job.box, { ...job.area, startY: frameOffset(info, job).y }),
   explain: (machine) =>
-    void machine.host.show({
+    void machine.app.show({
       key: 'device.bz1.cross_out_of_reach',
       link: {
         labelI18nKey: 'device.setting.laser_spot',

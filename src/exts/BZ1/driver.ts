@@ -47,7 +47,7 @@ export function connect(machine: Bz1, link: Link): Bz1Driver {
     distanceTo: (point) => distanceTo(session, probe, point),
     resetProbe: () => resetProbe(session, probe),
     async focus(point) {
-      await machine.host.editor.changePage('focalLength', await distanceTo(session, probe, point))
+      await machine.app.editor.changePage('focalLength', await distanceTo(session, probe, point))
     },
 
     hasCard: () => calls.hasCard(),

@@ -4,14 +4,14 @@ import { startBz1Device } from '../../../machines/bz1/bz1-device'
 import { createTestPage, type TestPage } from '../test-page'
 import { model } from './model'
 
-let app: TestPage
+let testPage: TestPage
 beforeEach(async () => {
   vi.stubGlobal('localStorage', { getItem: () => null })
-  app = await createTestPage()
+  testPage = await createTestPage()
 })
 afterEach(async () => {
   vi.unstubAllGlobals()
-  await app.close()
+  await testPage.close()
 })
 
 const FILE = 'firmware.bin'
@@ -21,12 +21,12 @@ test.each([
   ['by cable', true],
 ])('each board is brought its own firmware %s, and one that fails is named', async (_name, isCabled) => {
   const accessories = new Accessories()
-  const simulated = await startBz1Device({ address: `${app.block}.2`, timeFactor: Infinity, accessories })
-  app.atEnd(() => simulated.close())
+  const simulated = await startBz1Device({ address: `${testPage.block}.2`, timeFactor: Infinity, accessories })
+  testPage.atEnd(() => simulated.close())
   const { machine: device, panelUrl } = simulated
-  const { machine } = app.create(model)
-  await app.attach(machine, await (isCabled ? app.cable() : app.lineTo(device.address)))
-  await app.files.write(FILE, '{"version": "40.32.020.2025"}')
+  const { machine } = testPage.create(model)
+  await testPage.attach(machine, await (isCabled ? testPage.cable() : testPage.lineTo(device.address)))
+  await testPage.files.write(FILE, '{"version": "40.32.020.2025"}')
   const progress: number[] = []
   const install = (id: string) =>
     machine.driver!.install!({ id, version: '40.213.007', files: [{ path: FILE, md5: 'x' }] } as never, {
@@ -51,7 +51,7 @@ test.each([
 
   // What is plugged in, or linked by radio, gets its firmware through the machine.
   accessories.fan.isPaired = true
-  await app.files.write(FILE, '{"version": "40.213.007"}')
+  await testPage.files.write(FILE, '{"version": "40.213.007"}')
   await install('lmr-ductFan-firmware')
   expect(accessories.fan.version).toBe('V40.213.007 4622')
   expect(await machine.driver!.readVersion()).toContainEqual({
@@ -59,7 +59,7 @@ test.each([
     contentVersion: '40.213.007',
   })
   device.pumps.old = '40.208.001.3D28'
-  await app.files.write(FILE, '{"version": "40.208.002.3D28"}')
+  await testPage.files.write(FILE, '{"version": "40.208.002.3D28"}')
   await install('lmr-airpump1.0-firmware')
   expect(device.pumps.old).toBe('40.208.002.3D28')
   expect(await machine.driver!.readVersion()).toContainEqual({

@@ -14,12 +14,12 @@ const PLACE_PAUSE = 500
  */
 export async function followHead(session: Bz1Session): Promise<void> {
   const { machine, link } = session
-  const { host } = machine
-  const isShown = () => !!host.editor.canvas && showsHead(host.editor.page) && isIdle(machine.info.state)
+  const { app } = machine
+  const isShown = () => !!app.editor.canvas && showsHead(app.editor.page) && isIdle(machine.info.state)
   while (!link.closed.aborted) {
     const { state } = machine.info
     if (isWaiting(state) || isFrameReady(state) || isShown())
-      await readPlace(session).catch((error) => host.log.warn('the place of the head', error))
+      await readPlace(session).catch((error) => app.log.warn('the place of the head', error))
     await moveFrameBack(session)
     await sleep(PLACE_PAUSE)
   }

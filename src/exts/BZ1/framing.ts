@@ -14,7 +14,7 @@ function originOf(program: string): Point {
 export async function sendFrame(session: Bz1Session, { name }: Program, job: Job): Promise<void> {
   const { machine, link, calls } = session
   const path = job.folder + name
-  const from = originOf(await machine.host.files.readText(path))
+  const from = originOf(await machine.app.files.readText(path))
   await upload(session, path, 'frame.gcode', { signal: link.closed, onProgress: () => undefined })
   await calls.hasFile({ text: 'S0' })
   await calls.frame({ text: 'S0' })

@@ -23,7 +23,7 @@ export async function readHead(session: Bz1Session): Promise<void> {
   if (!session.isHeadUnderway) return
   // What is made now counts from where the head arrives.
   if (!(await awaitRest(() => readPlace(session)))) {
-    machine.host.showToast('device.auto_focus.moving')
+    machine.app.showToast('device.auto_focus.moving')
     throw new Refused('headRests')
   }
   session.isHeadUnderway = false
@@ -34,7 +34,7 @@ export async function jog(session: Bz1Session, axis: Axis, distance: number, spe
   const { machine, calls, aims } = session
   await readPlace(session)
   const { place, hasRiseUp } = machine.info
-  const deepest = machine.host.editor.page.form.focalLength ?? longestDistance(hasRiseUp !== 0)
+  const deepest = machine.app.editor.page.form.focalLength ?? longestDistance(hasRiseUp !== 0)
   const { read, most } = {
     X: { read: place.x, most: BED.width },
     Y: { read: place.y, most: BED.height },

@@ -21,7 +21,7 @@ import { headFor } from './head'
 import type { Bz1 } from './info'
 import { model } from './model'
 
-let app: TestPage
+let testPage: TestPage
 let told: unknown[]
 let changed: object
 const editor = {
@@ -32,19 +32,22 @@ const editor = {
 }
 beforeEach(async () => {
   messageServices.showAlarms = () => undefined
-  app = await createTestPage()
+  testPage = await createTestPage()
 })
-afterEach(() => app.close())
+afterEach(() => testPage.close())
 
 async function connect({ isCabled, ...options }: Partial<Bz1DeviceOptions> & { isCabled?: boolean } = {}) {
-  const device = await startBz1Device({ address: `${app.block}.2`, timeFactor: Infinity, ...options })
-  app.atEnd(() => device.close())
-  const { machine, told: messages } = app.create(model, {
+  const device = await startBz1Device({ address: `${testPage.block}.2`, timeFactor: Infinity, ...options })
+  testPage.atEnd(() => device.close())
+  const { machine, told: messages } = testPage.create(model, {
     form: { materials: [] },
     editor,
   })
   told = messages
-  const link = await app.attach(machine, await (isCabled ? app.cable() : app.lineTo(device.machine.address)))
+  const link = await testPage.attach(
+    machine,
+    await (isCabled ? testPage.cable() : testPage.lineTo(device.machine.address)),
+  )
   return { device: device.machine, machine, link }
 }
 
@@ -191,16 +194,16 @@ test('a machine that tells another place while a frame waits can be framed all t
 
 test('a job that waits lies elsewhere once the head was pushed, also for a page that is loaded anew', async () => {
   const { device, machine } = await connect()
-  const isMisplaced = ({ info }: Bz1) => model.jobPage!.isMisplaced!(info)
+  const isMisplaced = ({ info }: Bz1) => model.jobScreen!.isMisplaced!(info)
   device.moveHead(200, 100)
   await send(machine)
   expect(isMisplaced(machine)).toBe(false)
   device.moveHead(210, 100)
   await poll(() => isMisplaced(machine)).toBe(true)
-  const { machine: reloaded } = app.create(model, { editor })
-  await app.attach(reloaded, await app.lineTo(device.address))
+  const { machine: reloaded } = testPage.create(model, { editor })
+  await testPage.attach(reloaded, await testPage.lineTo(device.address))
   await poll(() => isMisplaced(reloaded)).toBe(true)
-  expect(model.jobPage!.isMisplaced!({ ...reloaded.info, taskId: 'sent from another browser' })).toBe(false)
+  expect(model.jobScreen!.isMisplaced!({ ...reloaded.info, taskId: 'sent from another browser' })).toBe(false)
   // The machine takes the next job at once.
   await machine.driver!.stop()
   await send(machine)
@@ -412,23 +415,23 @@ test('a machine is free again when nobody wants its points or its measurement an
 
   // Another computer's is left alone.
   startMarking()
-  await app.attach(machine, await app.lineTo(device.address))
+  await testPage.attach(machine, await testPage.lineTo(device.address))
   expect(device.does).toBe(5)
   await machine.driver!.stop()
 
   device.startMarking = startMarking
   void machine.driver!.markPoints!(() => undefined, new AbortController().signal).catch(() => undefined)
   await expect.poll(() => machine.info.state).toBe(5)
-  const { machine: reloaded } = app.create(model, { editor })
-  await app.attach(reloaded, await app.lineTo(device.address))
+  const { machine: reloaded } = testPage.create(model, { editor })
+  await testPage.attach(reloaded, await testPage.lineTo(device.address))
   expect(device.does).toBe(3)
   expect(reloaded.info.state).toBe(3)
 
   // Of a probe that hangs out the user is asked.
   await reloaded.driver!.probe.begin()
   device.touch()
-  const { machine: last } = app.create(model, { editor })
-  await app.attach(last, await app.lineTo(device.address))
+  const { machine: last } = testPage.create(model, { editor })
+  await testPage.attach(last, await testPage.lineTo(device.address))
   expect(device.does).toBe(3)
   expect(last.alarms.list.map(({ code }) => code)).toEqual(['M363 S3'])
 })

@@ -29,7 +29,7 @@ const COLOR = TYPES.find(({ value }) => value === TYPE.VECTOR_ENGRAVING)!.color
 
 /** The build of the main board's firmware since which it moves as it does today. */
 const NEW_MOTION = 11
-const ACCELERATION = 2500
+const ACCELERATION_MM_PER_S2 = 2500
 const ROLLER_MULTIPLE = 0.6
 /** Way of the feeder's axis for a millimetre of the material (mm). */
 const FEEDER_MULTIPLE = 1.8044
@@ -66,7 +66,7 @@ function params(job: Job, info: Bz1Info): Partial<JobParams> {
   const { width, height, startX = 0, startY = 0 } = areaOf(mode)
   const shift = isFrame(job) ? frameOffset(info, job) : { x: 0, y: 0 }
   const common = {
-    accel: ACCELERATION,
+    accel: ACCELERATION_MM_PER_S2,
     sinksOverWork: true,
     size: { w: width, h: height },
     offset: { x: -shift.x || 0, y: -shift.y || 0 },
@@ -114,10 +114,10 @@ export function around(job: Job, info: Bz1Info): Around {
 }
 
 /** A job depends on where the head is now. Who cannot tell leaves what was known; one that still moves is refused. */
-async function readHead({ driver, host }: Bz1): Promise<void> {
+async function readHead({ driver, app }: Bz1): Promise<void> {
   await driver?.readHead().catch((error) => {
     if (error instanceof Refused) throw error
-    host.log.error('the place of the head was not read', error)
+    app.log.error('the place of the head was not read', error)
   })
 }
 

@@ -5,9 +5,9 @@ type Kept = Pick<Bz1Info, 'airGears' | 'feederReturns' | 'remindsOfCleaning' | '
 
 const keyOf = ({ snCode }: Bz1Info) => `BZ1_SETTINGS_${snCode}`
 
-function readKept({ info, host }: Bz1): Partial<Kept> {
+function readKept({ info, app }: Bz1): Partial<Kept> {
   try {
-    return JSON.parse(host.storage.getItem(keyOf(info)) ?? '{}')
+    return JSON.parse(app.storage.getItem(keyOf(info)) ?? '{}')
   } catch {
     return {}
   }
@@ -18,5 +18,5 @@ export const recallKept = (machine: Bz1): void => machine.update(readKept(machin
 /** Keeps values for this machine, until the phone forgets it. */
 export function keepFields(machine: Bz1, fields: Partial<Kept>): void {
   machine.update(fields)
-  machine.host.storage.setItem(keyOf(machine.info), JSON.stringify({ ...readKept(machine), ...fields }))
+  machine.app.storage.setItem(keyOf(machine.info), JSON.stringify({ ...readKept(machine), ...fields }))
 }

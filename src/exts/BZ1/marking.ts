@@ -10,7 +10,7 @@ import { endMarking } from './stopping'
 export const MARKING = 'marking'
 
 /** The longest time for which a browser can wait (ms). */
-const FOREVER = 2 ** 31 - 1
+const LONGEST_WAIT_MS = 2 ** 31 - 1
 
 /** Has the user mark points with the machine's button, until he ends that there or the signal does. */
 export async function markPoints(
@@ -27,7 +27,7 @@ export async function markPoints(
   try {
     await calls.say({ text: 'M22 S4' })
     // Its word that it is idle may come late, from the stop before: one that marks says otherwise when it is asked.
-    do await link.next(IDLE_LINE, signal, FOREVER)
+    do await link.next(IDLE_LINE, signal, LONGEST_WAIT_MS)
     while (!isIdle((await calls.state()) ?? machine.info.state))
   } catch (error) {
     if (!signal.aborted) throw error
@@ -42,7 +42,7 @@ export async function markPoints(
 }
 
 /** The point under the pointer, in tenths of a millimetre. */
-function markedPoint({ machine: { info, host } }: Bz1Session, head: Point): Point {
-  const { x, y } = pointedBy(info, { ...info.place, ...head }, host.editor.page.form.focalLength)
+function markedPoint({ machine: { info, app } }: Bz1Session, head: Point): Point {
+  const { x, y } = pointedBy(info, { ...info.place, ...head }, app.editor.page.form.focalLength)
   return { x: toFixedNumber(x, 1), y: toFixedNumber(y, 1) }
 }

@@ -13,7 +13,7 @@ export const measureDistance = (machine: Bz1, place?: Point): Promise<number | u
 /** Measures how far the head has to sink until the material at a place, or under the pointer, is in focus. */
 export async function distanceTo(session: Bz1Session, probe: Probe, point?: Point): Promise<number> {
   const { machine } = session
-  const { editor } = machine.host
+  const { editor } = machine.app
   await readHead(session)
   const { info } = machine
   const head = probe.headOver(point ?? pointedBy(info, info.place, editor.page.form.focalLength))

@@ -29,7 +29,7 @@ import { settings } from './screens/settings'
 import { SURFACE } from './surface'
 
 /** Watts of the head that is taken for granted. */
-const HEAD = 10
+const DEFAULT_HEAD_WATTS = 10
 
 /** Limits for frames: power, which only the weak beam needs (%), and speed (mm/s). */
 const FRAMING: FrameLimits = {
@@ -44,12 +44,12 @@ const FED_SPEED = 100
 const FRIENDS = 3
 const on: Reactions<Bz1> = {
   async connected(machine) {
-    const { driver, host } = machine
+    const { driver, app } = machine
     recallKept(machine)
     machine.update({ canMeasure: true })
     void driver?.accessories?.refresh()
     void driver?.followHead()
-    if ((await driver!.listeners()) > FRIENDS) host.showToast('device.bz1.many_device_tip')
+    if ((await driver!.listeners()) > FRIENDS) app.showToast('device.bz1.many_device_tip')
   },
   pageChanged(machine, { mode }, before) {
     if (mode !== MODE.LASER_CONVEYOR_FEEDER || !before || before.mode === mode) return
@@ -67,9 +67,9 @@ export const model: Model<Bz1Info, Bz1Driver> = {
   firmwareContentId: 'lmr-tk5-firmware',
   firmware: FIRMWARE,
   info: BZ1_INFO,
-  defaultPower: HEAD,
+  defaultPower: DEFAULT_HEAD_WATTS,
   pictures: machinePictures(look),
-  pages: {
+  helpPages: {
     ...SUPPORT_PAGES,
     baseplate: 'baseplate',
     probe: 'measuring-probe',
@@ -94,7 +94,7 @@ export const model: Model<Bz1Info, Bz1Driver> = {
     help: '/doc/bz1/shooting-background-tips',
     stickers: { help: '/doc/bz1/stickers' },
   },
-  jobPage: {
+  jobScreen: {
     temperature: (info) => (isWeak(info) ? info.temperature : undefined),
     restReason: ({ coverIsClose, usbKey }) => restReason(!coverIsClose, usbKey),
     isMisplaced: ({ place, taskId, sentFrom }) =>

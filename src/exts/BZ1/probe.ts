@@ -10,20 +10,20 @@ export const MEASURING = 'measuring'
 /** Distance by which the head still sinks below the place at which the probe has touched the material (mm). */
 const TOUCH_TO_FOCUS = 2
 /** Speeds along the bed, and up and down (mm/min). */
-const FEED = 3600
+const TRAVEL_SPEED_MM_PER_MIN = 3600
 const LIFTING_FEED = 600
 /** The head rises all the way before the probe travels. */
 const LIFT = `G0 Z-2 F${LIFTING_FEED}`
 const SINK_BACK = `G0 Z0 F${LIFTING_FEED}`
 /** Place along the bed where the probe is put back (mm), on machines that do not say it; some then tell a zero. */
-const REST = 516
+const PROBE_REST_X = 516
 /** Milliseconds within which the probe has touched the material. */
 const TOUCH_LIMIT = 15_000
 
 /** The report that the machine has nothing more to move. */
 const ARRIVED = /^M22( |$)/
 
-const travelTo = ({ x, y }: Readonly<Point>) => `G0 X${x.toFixed(3)} Y${y.toFixed(3)} F${FEED}`
+const travelTo = ({ x, y }: Readonly<Point>) => `G0 X${x.toFixed(3)} Y${y.toFixed(3)} F${TRAVEL_SPEED_MM_PER_MIN}`
 
 /** The probe beside the head, which touches the material. */
 export class Probe {
@@ -81,7 +81,7 @@ export class Probe {
     try {
       await this.putBack(head)
     } finally {
-      await this.leaveMode().catch((error) => this.session.machine.host.log.error('the machine still measures', error))
+      await this.leaveMode().catch((error) => this.session.machine.app.log.error('the machine still measures', error))
     }
   }
 
@@ -124,7 +124,7 @@ export class Probe {
     if (!machine.info.canMeasure) return
     this.running = beginTask(this.session)
     const { x, y } = machine.info.probeRest ?? { x: 0, y: 0 }
-    await this.move(LIFT, travelTo({ x: x || REST, y }))
+    await this.move(LIFT, travelTo({ x: x || PROBE_REST_X, y }))
     await calls.say({ text: 'M311 R0' })
     await this.move(SINK_BACK, travelTo(head))
   }

@@ -70,10 +70,10 @@ const ACTIONS: Readonly<Record<string, Action | undefined>> = {
 const AFTER_ALARM: Readonly<Record<string, ((session: Bz1Session) => unknown) | undefined>> = {
   'M53 F5'(session) {
     void pauseWork(session)
-    session.machine.host.track('flameAlarm', { value: 5, name: 'flameRisk' })
+    session.machine.app.track('flameAlarm', { value: 5, name: 'flameRisk' })
   },
-  async 'M222 S9'({ machine: { host, driver } }) {
-    host.track('flameAlarm', { level: await driver?.fireLevel() })
+  async 'M222 S9'({ machine: { app, driver } }) {
+    app.track('flameAlarm', { level: await driver?.fireLevel() })
   },
 }
 
@@ -82,12 +82,12 @@ function reportAlarm(session: Bz1Session, code: string): void {
   const { machine, task } = session
   if (!machine.alarms.report(code, ALARMS)) return
   task.abort(new Error(code))
-  Promise.resolve(AFTER_ALARM[code]?.(session)).catch((error) => machine.host.log.error('after the alarm', code, error))
+  Promise.resolve(AFTER_ALARM[code]?.(session)).catch((error) => machine.app.log.error('after the alarm', code, error))
 }
 
 /** The feeder lies on risers: there they are no fault. */
-const isExpected = ({ host }: Bz1, line: string) =>
-  host.editor.page.mode === PROCESSING_MODE.LASER_CONVEYOR_FEEDER && /^M53 C[12]$/.test(line)
+const isExpected = ({ app }: Bz1, line: string) =>
+  app.editor.page.mode === PROCESSING_MODE.LASER_CONVEYOR_FEEDER && /^M53 C[12]$/.test(line)
 
 /** Takes a line of the machine's; answers to questions are among them. */
 export function readLine(session: Bz1Session, given: string): void {

@@ -62,7 +62,7 @@ export function takeState(machine: Bz1, state: number): void {
 }
 
 /** Milliseconds after which a machine that says nothing of its job is asked, and in which it has taken it. */
-const PATIENCE = 3000
+const JOB_REPORT_LIMIT_MS = 3000
 const JOB_LIMIT = 30_000
 
 /** Ends when the machine has the job that it was sent. */
@@ -70,7 +70,7 @@ export async function untilJobIsThere({ machine, link, calls }: Bz1Session, sign
   const limit = Date.now() + JOB_LIMIT
   while (!hasJob(machine.info.state)) {
     if (Date.now() > limit) throw new Error('the machine does not say that it has the job')
-    await link.next(/M222 S/, signal, PATIENCE).catch(() => {
+    await link.next(/M222 S/, signal, JOB_REPORT_LIMIT_MS).catch(() => {
       signal.throwIfAborted()
       // The answer is a report like any other.
       return calls.state()

@@ -10,7 +10,7 @@ async function becomeIdle({ machine, link }: Bz1Session, end: () => Promise<unkn
   const idle = link.next(IDLE_LINE, AbortSignal.timeout(IDLE_LIMIT))
   idle.catch(() => undefined)
   await end()
-  await idle.catch(() => machine.host.log.warn('the machine did not say that it is idle'))
+  await idle.catch(() => machine.app.log.warn('the machine did not say that it is idle'))
 }
 
 function stopFrame(session: Bz1Session): Promise<void> {

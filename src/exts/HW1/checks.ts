@@ -1,7 +1,7 @@
 import { PROCESSING_MODE } from '@lathmere/common'
 import { connected, explainBy, JOB_CHECKS, parametersSet, type Check, type Model } from '@lathmere/framework'
 import { ready } from '../flatbed/checks'
-import { FOCUS, focalLength, isHeld, surfaceHeight } from './focus'
+import { FOCUS_HEIGHT, focalLength, isHeld, surfaceHeight } from './focus'
 
 /** Rollers that stand far apart hold thick cylinders only. */
 const held: Check = {
@@ -13,15 +13,16 @@ const held: Check = {
 const inFocus: Check = {
   name: 'focalLen',
   refuses: (_machine, { job, page = job }) => !!page && focalLength(page) === undefined,
-  explain({ host }, { job, page = job }) {
+  explain({ app }, { job, page = job }) {
     const isFlat = page?.mode === PROCESSING_MODE.LASER_PLANE
-    host.showToast(isFlat ? 'device.process.thickness_is_empty' : 'device.process.catch_data_empty')
+    app.showToast(isFlat ? 'device.process.thickness_is_empty' : 'device.process.catch_data_empty')
   },
 }
 /** The lens has to pass over what turns. */
 const passable: Check = {
   name: 'height',
-  refuses: (_machine, { job }) => job?.mode === PROCESSING_MODE.LASER_CYLINDER && (surfaceHeight(job) ?? 0) > FOCUS,
+  refuses: (_machine, { job }) =>
+    job?.mode === PROCESSING_MODE.LASER_CYLINDER && (surfaceHeight(job) ?? 0) > FOCUS_HEIGHT,
   explain: explainBy('device.measure_guide.materials_over_max_thick'),
 }
 /** Measures of the material that have to be known before anything else. */

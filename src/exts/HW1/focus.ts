@@ -3,7 +3,7 @@ import type { Page } from '@lathmere/framework'
 import type { Hw1Form } from './catalogues'
 
 /** Millimetres from the bed to the lens when the beam is sharp on it. */
-export const FOCUS = 21
+export const FOCUS_HEIGHT = 21
 /** The size of the rollers, and the spaces between them in each gear. */
 const ROLLER = 17
 export const GEARS = [
@@ -29,5 +29,5 @@ export function surfaceHeight({ mode, form }: Pick<Page, 'mode' | 'form'>): numb
 /** Place of the head on its axis at which the page's work is in focus (mm). */
 export function focalLength(page: Pick<Page, 'mode' | 'form'>): number | undefined {
   const height = surfaceHeight(page)
-  return height === undefined ? undefined : toFixedNumber(FOCUS - height, 2)
+  return height === undefined ? undefined : toFixedNumber(FOCUS_HEIGHT - height, 2)
 }

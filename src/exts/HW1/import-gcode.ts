@@ -1,4 +1,4 @@
-import type { Host } from '@lathmere/framework'
+import type { App } from '@lathmere/framework'
 
 const numberOf = (line: string, letter: string): number | undefined => {
   const found = new RegExp(`${letter}(-?\\d+(?:\\.\\d+)?)`).exec(line)
@@ -37,7 +37,7 @@ export function createTranslator(): (line: string) => string {
 const TARGET = 'importGcode.txt'
 
 /** Answers the name of the new file. Neither is ever held as a whole. */
-export async function importProgram({ files }: Host, path: string): Promise<string> {
+export async function importProgram({ files }: App, path: string): Promise<string> {
   const translate = createTranslator()
   let written: Promise<unknown> = Promise.resolve()
   await files.readLineByLine(path, (line) => {

@@ -17,7 +17,7 @@ import { FLATBED_INFO, type FlatbedDriver, type FlatbedInfo } from '../flatbed/i
 import { isAtRest, whyResting } from '../flatbed/status'
 import { FLATBED_TRAITS } from '../flatbed/traits'
 import { areaOf, BED } from './areas'
-import { CAMERA, MEASUREMENT, THICKEST } from './camera'
+import { CAMERA, MEASUREMENT, THICKEST_MATERIAL } from './camera'
 import { ELEMENTS, FORMS, MODES, SPEEDS, TYPES } from './catalogues'
 import { CHECKS, MEASURED } from './checks'
 import { version } from './ext.json'
@@ -28,7 +28,7 @@ import { modeFields } from './screens/mode-fields'
 import { settings } from './settings'
 
 /** Watts of its laser. */
-const WATTS = 40
+const LASER_WATTS = 40
 
 /** An enclosed cutter whose user sees on the camera's picture where a job will lie. */
 export const model: Model<FlatbedInfo, FlatbedDriver> = {
@@ -37,9 +37,9 @@ export const model: Model<FlatbedInfo, FlatbedDriver> = {
   traits: FLATBED_TRAITS,
   productID: 'HVX1',
   extContentId: 'lmr-hw1-ext',
-  info: { ...FLATBED_INFO, power: WATTS },
+  info: { ...FLATBED_INFO, power: LASER_WATTS },
   pictures: machinePictures(look),
-  pages: {
+  helpPages: {
     faqUrl: '/doc/hw1/lower-machine-error',
     guide: '/doc/cendral/book',
     measureFaq: '/community/device/auto-measure-failed',
@@ -52,7 +52,7 @@ export const model: Model<FlatbedInfo, FlatbedDriver> = {
   elements: ELEMENTS,
   speeds: SPEEDS,
   pageFields: modeFields,
-  maxThickness: THICKEST,
+  maxThickness: THICKEST_MATERIAL,
   camera: CAMERA,
   async measureForCard(machine, place) {
     const thickness = await measureMaterial(machine, MEASUREMENT, place)
@@ -61,7 +61,7 @@ export const model: Model<FlatbedInfo, FlatbedDriver> = {
   on: { chosen: renewBedPhoto, pageChanged: followBed },
   screens: { ProcessingModeForm: defineAsyncComponent(() => import('./screens/ProcessingModeForm.vue')) },
   settings,
-  jobPage: { restReason: whyResting },
+  jobScreen: { restReason: whyResting },
 
   entry: MEASURED,
   checks: CHECKS,
@@ -77,7 +77,7 @@ export const model: Model<FlatbedInfo, FlatbedDriver> = {
   },
   async identify(link) {
     const about = await link.calls(HTTP).about()
-    return { name: 'Quorvel HW1', ...about, power: WATTS }
+    return { name: 'Quorvel HW1', ...about, power: LASER_WATTS }
   },
   connect: (machine, link) =>
     connect(machine, link, {

@@ -8,12 +8,12 @@ import { createTestPage, type TestPage } from '../test-page'
 import { model } from '.'
 import type { Hw1Form } from './catalogues'
 
-let app: TestPage
+let testPage: TestPage
 beforeEach(async () => {
   messageServices.showAlarms = () => undefined
-  app = await createTestPage()
+  testPage = await createTestPage()
 })
-afterEach(() => app.close())
+afterEach(() => testPage.close())
 
 const design = (mode: string, form: PageForm, x: number, y: number) =>
   squareDesign(model, { mode, form, x, y, customData: { axis: 170 } })
@@ -21,13 +21,13 @@ const design = (mode: string, form: PageForm, x: number, y: number) =>
 async function connect(options: Partial<FlatbedDeviceOptions> = {}) {
   const device = await startFlatbedDevice({
     model: 'HW1',
-    address: `${app.block}.2`,
+    address: `${testPage.block}.2`,
     timeFactor: Infinity,
     ...options,
   })
-  app.atEnd(() => device.close())
-  const { machine, told } = app.create(model)
-  const link = await app.attach(machine, await app.lineTo(device.machine.address))
+  testPage.atEnd(() => device.close())
+  const { machine, told } = testPage.create(model)
+  const link = await testPage.attach(machine, await testPage.lineTo(device.machine.address))
   return { machine, told, link, device: device.machine }
 }
 
@@ -62,7 +62,7 @@ test.each<[string, Hw1Form, check: string]>([
   ['LASER_CYLINDER', { diameter: 50, zOffset: 5 }, 'height'],
 ])('in %s a job with %o is refused: nobody knows how high its material lies, or it lies badly', async (...given) => {
   const [mode, form, check] = given
-  const { machine } = app.create(model)
+  const { machine } = testPage.create(model)
   await expect(prepareJob(machine, design(mode, form, 180, 90), 'burn', forever)).rejects.toThrow(`by ${check}`)
 })
 
@@ -76,12 +76,12 @@ test('a job needs a free machine, and is paused, cancelled, dropped with the lid
   await until(machine, 'START_PROCESS')
   await pauseJob(machine)
   await until(machine, 'PAUSE_PROCESS')
-  const restReason = () => model.jobPage!.restReason!(machine.info)
+  const restReason = () => model.jobScreen!.restReason!(machine.info)
   expect(restReason()).toBeUndefined()
   device.moveLid(true)
   await expect.poll(restReason).toBe('device.process.rest_cover')
   link.end()
-  await app.attach(machine, await app.lineTo(device.address))
+  await testPage.attach(machine, await testPage.lineTo(device.address))
   expect(restReason()).toBe('device.process.rest_cover')
   device.moveLid(false)
   await expect.poll(restReason).toBeUndefined()

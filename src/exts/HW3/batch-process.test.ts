@@ -19,7 +19,7 @@ vi.mock('../hw2-series/batch-fill/batch-fill', () => ({
 const FOUND = { motif: {}, piece: [0, 0, 50, 50], places: [{ x: 1, y: 1, angle: 0 }] }
 const MODE = 'BATCH_PROCESS'
 
-let app: TestPage
+let testPage: TestPage
 let device: HwMachine
 let machine: Hw3
 let told: unknown[]
@@ -30,10 +30,10 @@ let copies: number
 beforeEach(async () => {
   messageServices.showAlarms = () => undefined
   vi.stubGlobal('localStorage', { getItem: () => null, setItem: () => undefined })
-  app = await createTestPage()
-  ;({ machine: device } = await startHwDevice({ model: 'HW3', address: `${app.block}.2`, timeFactor: 4 }).then(
+  testPage = await createTestPage()
+  ;({ machine: device } = await startHwDevice({ model: 'HW3', address: `${testPage.block}.2`, timeFactor: 4 }).then(
     (started) => {
-      app.atEnd(() => started.close())
+      testPage.atEnd(() => started.close())
       return started
     },
   ))
@@ -48,23 +48,23 @@ beforeEach(async () => {
       }
     },
   }
-  const kit = { ...app.kit, estimatedTime: async () => ({ code: 0, time: 5 }) }
+  const kit = { ...testPage.kit, estimatedTime: async () => ({ code: 0, time: 5 }) }
   const page = async () => squareDesign(model, { mode: MODE, form: { focalLength: 22 }, x: 100, y: 50 })
   // Nobody greets it: its head would drive home meanwhile.
-  const created = app.create({ ...model, on: {} }, { editor, kit, page, form: { materials: [] } })
+  const created = testPage.create({ ...model, on: {} }, { editor, kit, page, form: { materials: [] } })
   machine = created.machine as Hw3
   told = created.told
-  machine.host.ask = async ({ content }) => {
+  machine.app.ask = async ({ content }) => {
     told.push(content)
     return 'yes'
   }
-  await app.attach(created.machine, await app.lineTo(device.address))
+  await testPage.attach(created.machine, await testPage.lineTo(device.address))
   await expect.poll(() => machine.info.hasKey).toBe(true)
   run = new AbortController()
   find.mockReset().mockResolvedValue(FOUND)
 })
 afterEach(async () => {
-  await app.close()
+  await testPage.close()
   vi.unstubAllGlobals()
 })
 
@@ -98,7 +98,7 @@ const cancelIn = <Name extends string>(owner: Record<Name, any>, name: Name, isA
 
 test.each<[step: string, cancel: () => void]>([
   ['the pieces are looked for', () => find.mockImplementation(async () => run.abort())],
-  ['the program is made', () => cancelIn(machine.host.kit as any, 'genGCode')],
+  ['the program is made', () => cancelIn(machine.app.kit as any, 'genGCode')],
   ['the job is on its way', () => cancelIn(machine.driver!, 'send')],
   ['the machine has just got it', () => cancelIn(machine.driver!, 'send', true)],
   ['it is told to start', () => cancelIn(machine.driver!, 'start')],

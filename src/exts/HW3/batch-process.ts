@@ -37,7 +37,7 @@ const ENDS: readonly (string | undefined)[] = [FINISH_PROCESS, CANCEL_PROCESS, I
 
 /** Milliseconds for the machine to take a job over, and between questions whether its laser is off. */
 const ANSWER_LIMIT = 30_000
-const PERIOD = 1000
+const QUESTION_INTERVAL_MS = 1000
 
 function waitUntil(isSo: () => boolean, signal: AbortSignal): Promise<void> {
   let unwatch = () => undefined as void
@@ -53,12 +53,12 @@ function waitUntil(isSo: () => boolean, signal: AbortSignal): Promise<void> {
   return orAborted(soon, signal).finally(() => unwatch())
 }
 
-const readPage = ({ host }: Hw3) => host.page('burn', host.editor.elementIds)
+const readPage = ({ app }: Hw3) => app.page('burn', app.editor.elementIds)
 
 /** Takes a photo of the pieces that lie there now. */
 async function renewPhoto(machine: Hw3, signal: AbortSignal): Promise<void> {
   if (!(await orAborted(takeBedPhoto(machine), signal))) throw new Error('there is no new photo')
-  machine.host.editor.layCloseUp()
+  machine.app.editor.layCloseUp()
 }
 
 /** Tells what stands in the way before the machine begins. What was asked once is not asked for each batch. */
@@ -84,7 +84,7 @@ async function findPieces(machine: Hw3, { pattern, isInCloud, report, signal }: 
 
 /** Makes the job of the design on all pieces. The copies lie on the page only while it is read. */
 async function makeJob(machine: Hw3, { motif, places }: Found, signal: AbortSignal): Promise<Job> {
-  const takeAway = machine.host.editor.placeMotif(motif, places, false)
+  const takeAway = machine.app.editor.placeMotif(motif, places, false)
   const design = await readPage(machine).finally(takeAway)
   signal.throwIfAborted()
   return making.burn.run(async (overtaken) => {
@@ -98,8 +98,8 @@ async function makeJob(machine: Hw3, { motif, places }: Found, signal: AbortSign
 const SHARPNESS = 3
 
 /** The pieces from above, with what will be burnt on them. */
-async function drawBatch({ host }: Hw3, { view: { closeUps, tiles } }: Found, job: Job): Promise<string> {
-  const canvas = await drawCloseUps(host, closeUps, tiles, { sharpness: SHARPNESS })
+async function drawBatch({ app }: Hw3, { view: { closeUps, tiles } }: Found, job: Job): Promise<string> {
+  const canvas = await drawCloseUps(app, closeUps, tiles, { sharpness: SHARPNESS })
   const design = Object.assign(new Image(), { src: job.picture })
   await design.decode()
   const { x, y } = toBed(job, job.box)
@@ -124,7 +124,7 @@ async function burnJob(machine: Hw3, job: Job, signal: AbortSignal): Promise<boo
 /** Ends when the machine says that it does nothing more. */
 async function stopLaser(machine: Hw3): Promise<void> {
   await cancelJob(machine)
-  for (const end = Date.now() + ANSWER_LIMIT; !(await machine.driver!.isFree()); await sleep(PERIOD)) {
+  for (const end = Date.now() + ANSWER_LIMIT; !(await machine.driver!.isFree()); await sleep(QUESTION_INTERVAL_MS)) {
     if (Date.now() > end) throw new Error('the machine does not stop')
     await machine.driver!.stop()
   }
@@ -139,7 +139,7 @@ export async function burnBatch(
   machine: Hw3,
   { pattern, isInCloud, report, signal }: Batch,
 ): Promise<Pattern | undefined> {
-  const { host } = machine
+  const { app } = machine
   if (pattern) report({ step: STEP.START })
   await checkMachine(machine, !pattern, signal)
   let mayBurn = false
@@ -155,7 +155,7 @@ export async function burnBatch(
     const job = await makeJob(machine, found, signal)
     await orAborted(drawBatch(machine, found, job), signal).then(
       (picture) => report({ step: STEP.FINISH, picture }),
-      (error) => host.log.warn('the batch is not shown', error),
+      (error) => app.log.warn('the batch is not shown', error),
     )
     signal.throwIfAborted()
     mayBurn = true
@@ -164,20 +164,20 @@ export async function burnBatch(
     return isDone ? found : undefined
   } catch (error) {
     needsRestart = !signal.aborted && !(error instanceof Refused)
-    if (needsRestart) host.log.error('the batch was not burnt', error)
+    if (needsRestart) app.log.error('the batch was not burnt', error)
     throw error
   } finally {
     /** Whatever fails must not keep the rest from being done. */
     const isDone = (task: () => Promise<unknown>) =>
       task().then(
         () => true,
-        (error) => host.log.error('after a batch', error),
+        (error) => app.log.error('after a batch', error),
       )
     // Nobody may reach in before the laser is off.
     if (mayBurn && !(await isDone(() => stopLaser(machine)))) needsRestart = true
     else await isDone(async () => machine.driver!.lockLid(false))
     await isDone(async () => machine.driver!.switchMode('P_IDLE'))
     const tip = { title: 'device.hw3.tips', content: 'device.hw3.button_restart_device', yes: 'device.hw3.confirm_2' }
-    if (needsRestart) void host.ask(tip)
+    if (needsRestart) void app.ask(tip)
   }
 }

@@ -7,26 +7,26 @@ import { measureQuickly } from '../hw2-series/measuring'
 import { createTestPage, type TestPage } from '../test-page'
 import { model } from '.'
 
-let app: TestPage
+let testPage: TestPage
 beforeEach(async () => {
   messageServices.showAlarms = () => undefined
   const kept = new Map<string, string>()
   const getItem = (key: string) => kept.get(key) ?? null
   const setItem = kept.set.bind(kept)
   vi.stubGlobal('localStorage', { getItem, setItem })
-  app = await createTestPage()
+  testPage = await createTestPage()
 })
 afterEach(async () => {
-  await app.close()
+  await testPage.close()
   vi.unstubAllGlobals()
 })
 
 async function connect(version?: string, before?: (device: HwMachine) => void) {
-  const device = await startHwDevice({ model: 'HW3', address: `${app.block}.2`, timeFactor: Infinity, version })
-  app.atEnd(() => device.close())
+  const device = await startHwDevice({ model: 'HW3', address: `${testPage.block}.2`, timeFactor: Infinity, version })
+  testPage.atEnd(() => device.close())
   before?.(device.machine)
-  const { machine, told } = app.create(model)
-  await app.attach(machine, await app.lineTo(device.machine.address))
+  const { machine, told } = testPage.create(model)
+  await testPage.attach(machine, await testPage.lineTo(device.machine.address))
   return { machine, told, device: device.machine, driver: machine.driver! }
 }
 
@@ -45,7 +45,7 @@ test('without its safety key the head stays where it is, and a job is over', asy
   await expect.poll(() => machine.info.status).toBe('BEFORE_START')
   device.turnKey(false)
   await expect.poll(() => machine.alarms.list.map(({ code }) => code)).toEqual(['M53 S0'])
-  const restReason = () => model.jobPage!.restReason!(machine.info)
+  const restReason = () => model.jobScreen!.restReason!(machine.info)
   expect(restReason()).toBe('device.process.rest_key')
   device.turnKey(true)
   device.moveLid(true)
@@ -62,7 +62,7 @@ test('a machine that keeps its settings and its key to itself is connected all t
   const known = { status: 'BEFORE_START', taskId: 'a job', hasKey: true }
   expect(machine.info).toMatchObject({ ...known, isLidOpen: false })
 
-  const line = await app.lineTo(device.address)
+  const line = await testPage.lineTo(device.address)
   const { apisOf } = line
   const isSilent = ({ url = '' }) => url === '/config/get' || url.startsWith('/peripheral')
   line.apisOf = (rows) => {
@@ -71,7 +71,7 @@ test('a machine that keeps its settings and its key to itself is connected all t
   }
   device.moveLid(true)
   await expect.poll(() => machine.info.isLidOpen).toBe(true)
-  await app.attach(machine, line)
+  await testPage.attach(machine, line)
   expect(machine.info).toMatchObject({ ...known, isLidOpen: true })
   await machine.driver!.stop()
   expect(device.state).toBe('idle')
@@ -86,7 +86,7 @@ test('the head is out of the picture before the camera over the bed measures', a
     places.push(device.position)
     return new Blob()
   })
-  machine.host.kit.measurement = async () => '{"z":8}'
+  machine.app.kit.measurement = async () => '{"z":8}'
   expect(await measureQuickly(machine, { mode: 'LASER_PLANE' })).toEqual({ value: 8 })
   device.turnKey(false)
   await expect.poll(() => machine.info.hasKey).toBe(false)
@@ -135,8 +135,8 @@ test('the measurement of another application is not disturbed; one that was cut 
   await driver.stop()
   expect(await driver.isFree()).toBe(true)
   await driver.switchMode('P_MEASURE')
-  const { machine } = app.create(model)
-  await app.attach(machine, await app.lineTo(device.address))
+  const { machine } = testPage.create(model)
+  await testPage.attach(machine, await testPage.lineTo(device.address))
   expect(await machine.driver!.isFree()).toBe(true)
   await expect.poll(() => device.position).toEqual({ x: 0, y: 0 })
 })

@@ -23,7 +23,7 @@ const common = hw2({
   plannedModes: [MODE.LASER_PLANE, MODE.FREE_PLANE, MODE.HONEYCOMB_PANEL],
   types: TYPES,
   elements: ELEMENTS,
-  jobPage: JOB_PAGE,
+  jobScreen: JOB_PAGE,
   batchFill: {
     modes: [...FLAT_MODES, MODE.BATCH_PROCESS],
     panel: defineAsyncComponent(() => import('./screens/FillPanel.vue')),
@@ -43,7 +43,7 @@ const common = hw2({
 
 export const model: typeof common = {
   ...common,
-  pages: { ...common.pages, faqUrl: '/doc/hw3/lower-machine-error', updateLog: '/doc/ext-HW3/notes' },
+  helpPages: { ...common.helpPages, faqUrl: '/doc/hw3/lower-machine-error', updateLog: '/doc/ext-HW3/notes' },
   get forms() {
     return formsOf()
   },
@@ -52,8 +52,8 @@ export const model: typeof common = {
     [MODE.BATCH_PROCESS]: {
       text: 'device.hw3.please_read_instructions',
       linkText: 'device.hw3.batch_how',
-      link: ({ host }) =>
-        void host.ask({ title: 'device.hw3.tips', content: 'device.hw3.batch_steps', yes: 'device.hw3.confirm_2' }),
+      link: ({ app }) =>
+        void app.ask({ title: 'device.hw3.tips', content: 'device.hw3.batch_steps', yes: 'device.hw3.confirm_2' }),
     },
     [MODE.HONEYCOMB_PANEL]: { text: 'device.hw3.honeycomb_panel_tip' },
     [MODE.SCREEN_PRINT]: { text: 'device.hw2.screen_print_alive_tip', link: '/article/1370' },

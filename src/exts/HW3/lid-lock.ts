@@ -9,5 +9,5 @@ export function freeLid(session: Hw3Session): void {
   const { machine, mayBeLocked } = session
   if (!mayBeLocked || isWorking(machine)) return
   session.mayBeLocked = false
-  lockLid(session, false).catch((error) => machine.host.log.warn('the lid stays locked', error))
+  lockLid(session, false).catch((error) => machine.app.log.warn('the lid stays locked', error))
 }

@@ -22,7 +22,7 @@ export function readLine(session: Hw3Session, line: string): void {
   const { module, type, info, key } = report
   if (module === 'USB_KEY') turnKey(session, type === 'CONNECT')
   const x = EXTINGUISHER[key]
-  if (x) machine.host.track('getFireBox', { x })
+  if (x) machine.app.track('getFireBox', { x })
   if (typeof info === 'string') accessories.read({ type, info })
 }
 
@@ -31,6 +31,6 @@ function turnKey({ machine, upload }: Hw3Session, hasKey: boolean): void {
   machine.update({ hasKey })
   if (hasKey) return
   if (isWorking(machine)) machine.alarms.raise(KEY_LOST)
-  else machine.host.showToast('device.hw3.usb_key_lost', 'warning')
+  else machine.app.showToast('device.hw3.usb_key_lost', 'warning')
   upload?.abort(new Error('the safety key is missing'))
 }

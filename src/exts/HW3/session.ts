@@ -1,7 +1,7 @@
 import {
   accessoriesOf,
   fieldsOf,
-  LATER,
+  PARTS_PORT,
   type Accessories,
   type Calls,
   type CallTable,
@@ -16,7 +16,7 @@ import type { Hw3 } from './info'
 const HTTP = {
   hasKey: { url: '/device/machineInfo', read: (reply: unknown) => fieldsOf(reply).usbKey === 'valid' },
   /** Takes `action`, "on" or "off". */
-  lockLid: { url: '/peripheral/digital_lock', port: LATER, method: 'post' },
+  lockLid: { url: '/peripheral/digital_lock', port: PARTS_PORT, method: 'post' },
   start: { url: '/processing/start' },
 } satisfies CallTable
 

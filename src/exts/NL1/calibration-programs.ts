@@ -8,7 +8,7 @@ import { MARKING } from './config'
 export const TEST_ROWS = 10
 export const TEST_COLUMNS = 5
 /** Place of the blade's axis for the first cell, and its way to the next depth (mm). */
-const SHALLOWEST = -1.9
+const SHALLOWEST_CUT = -1.9
 const DEPTH_STEP = 0.1
 
 const NEXT_CELL = `G91 X-2.5
@@ -21,7 +21,7 @@ G91 Y-5.0
 /** Program that cuts one cell, a little deeper than the one before, and goes on to the next. */
 function testCell(index: number): string {
   const isLastInRow = index % TEST_COLUMNS === TEST_COLUMNS - 1
-  return `G0 V${toFixedNumber(SHALLOWEST + index * DEPTH_STEP, 1)}
+  return `G0 V${toFixedNumber(SHALLOWEST_CUT + index * DEPTH_STEP, 1)}
 G91 X-10.0
 G0 V-5
 ${isLastInRow ? NEXT_ROW : NEXT_CELL}

@@ -20,10 +20,10 @@ function distance(one: string, other: string): number {
 }
 
 test('a camera that was pushed finds its grid again by marks on the bed, and where a print lies', async () => {
-  const app = await createTestPage()
-  onTestFinished(app.close)
-  const simulated = await startFlatbedDevice({ model: 'NL1', address: `${app.block}.2`, timeFactor: Infinity })
-  app.atEnd(() => simulated.close())
+  const testPage = await createTestPage()
+  onTestFinished(testPage.close)
+  const simulated = await startFlatbedDevice({ model: 'NL1', address: `${testPage.block}.2`, timeFactor: Infinity })
+  testPage.atEnd(() => simulated.close())
   const { machine: device } = simulated
   device.lay('sheet')
   const apply_second_calib = async (photo: string, grid: string) => {
@@ -33,8 +33,8 @@ test('a camera that was pushed finds its grid again by marks on the bed, and whe
   let print = { angle: 2, cx: 800, cy: 600 }
   const printCutJson = async () => ({ code: 0, outputJson: JSON.stringify(print) })
   const correct_NL1 = async (photo: string) => photo
-  const { machine } = app.create(model, { kit: { apply_second_calib, correct_NL1, printCutJson } })
-  await app.attach(machine, await app.lineTo(device.address))
+  const { machine } = testPage.create(model, { kit: { apply_second_calib, correct_NL1, printCutJson } })
+  await testPage.attach(machine, await testPage.lineTo(device.address))
   const driver = machine.driver!
 
   await driver.burnCameraMarks()

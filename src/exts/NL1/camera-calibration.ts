@@ -13,7 +13,7 @@ const BLADE_START = 35
 
 /** Part of the driver that calibrates a camera which was pushed, and finds prints on the bed. */
 export function cameraCalibrationOf({ machine, calls }: Nl1Session): CameraCalibration {
-  const { files, kit } = machine.host
+  const { files, kit } = machine.app
 
   async function takePhoto() {
     const { photo, grid } = await machine.driver!.photo({})

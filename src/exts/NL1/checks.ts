@@ -14,7 +14,7 @@ import {
 } from '@lathmere/framework'
 import { ready } from '../flatbed/checks'
 import type { Nl1Form } from './catalogues'
-import { CLEARANCE, hasThickness, isBladeMode } from './distances'
+import { HEAD_CLEARANCE, hasThickness, isBladeMode } from './distances'
 import type { Nl1, Nl1Driver, Nl1Info } from './info'
 import { measurePage } from './measure'
 
@@ -55,7 +55,7 @@ const sheet: Check = {
   explain: explainBy('device.process.cut_print_max_size_tip'),
 }
 
-const isTooThick = ({ thickness, cushion = 0 }: Nl1Form) => (thickness ?? 0) > CLEARANCE - cushion
+const isTooThick = ({ thickness, cushion = 0 }: Nl1Form) => (thickness ?? 0) > HEAD_CLEARANCE - cushion
 const thickness: Check = {
   name: 'thickness',
   refuses: (_machine, { job }) => !!job && isTooThick(job.form),
@@ -66,7 +66,7 @@ const thickness: Check = {
 const measured = (field: 'thickness' | 'focalLength', key: string, applies: (mode: string) => boolean): Check<Nl1> => ({
   ...neededField(field, key, (_form, mode) => applies(mode)),
   explain(machine) {
-    const { show, editor } = machine.host
+    const { show, editor } = machine.app
     const measure = () => void measurePage(machine, editor.page, editor.changePage)
     show({ key, link: { labelI18nKey: 'device.common.auto_measure', onClick: measure } })
   },

@@ -9,15 +9,15 @@ import { createTestPage, type TestPage } from '../test-page'
 import { FIRMWARE_ID } from './firmware'
 import { model } from '.'
 
-let app: TestPage
+let testPage: TestPage
 beforeEach(async () => {
   messageServices.showAlarms = messageServices.offerFirmware = () => undefined
-  app = await createTestPage()
+  testPage = await createTestPage()
   vi.stubGlobal('localStorage', { getItem: () => null })
 })
 afterEach(async () => {
   vi.unstubAllGlobals()
-  await app.close()
+  await testPage.close()
 })
 
 const VERSION = '40.18.020'
@@ -28,18 +28,18 @@ test.each([
   ['has all its parts', { motion: VERSION }, 'success'],
   ['has a part of another version', { motion: '40.18.019' }, 'failed'],
 ])('a machine that %s after its update: %s', async (_, extra, end) => {
-  const simulated = await startFlatbedDevice({ model: 'NL1', address: `${app.block}.2`, timeFactor: Infinity })
-  app.atEnd(() => simulated.close())
+  const simulated = await startFlatbedDevice({ model: 'NL1', address: `${testPage.block}.2`, timeFactor: Infinity })
+  testPage.atEnd(() => simulated.close())
   const { address } = simulated.machine
-  const local = (path: string) => join(app.context.folders.root, path)
+  const local = (path: string) => join(testPage.context.folders.root, path)
   const files = {
-    ...app.files,
+    ...testPage.files,
     getPath: (path: string) => path,
-    removeSync: app.files.emptyAppDirSync,
+    removeSync: testPage.files.emptyAppDirSync,
     readBlob: async (path: string) => new Blob([readFileSync(local(path))]),
     calculateMd5: async (path: string) => md5(readFileSync(local(path))),
     async downloadFile(url: string, { pathToSave }: { pathToSave: string }) {
-      await app.files.write(pathToSave, FILES[url])
+      await testPage.files.write(pathToSave, FILES[url])
       return pathToSave
     },
   }
@@ -49,9 +49,9 @@ test.each([
     md5: md5(text),
     fileSize: text.length,
   }))
-  const attach = async (machine: Machine) => app.attach(machine, await app.lineTo(address))
+  const attach = async (machine: Machine) => testPage.attach(machine, await testPage.lineTo(address))
   let isComing = false
-  const { machine } = app.create(
+  const { machine } = testPage.create(
     { ...model, firmware: { settling: { delay: 300, tries: 50, pause: 100 } } },
     {
       files,

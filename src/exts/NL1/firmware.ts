@@ -1,6 +1,6 @@
 import {
   fieldsOf,
-  INSTALLER,
+  INSTALLER_PORT,
   sendFirmware,
   versionOf,
   type CallTable,
@@ -17,7 +17,7 @@ function isTaken(reply: unknown): void {
   if (String(fieldsOf(reply).result).toLowerCase() !== 'ok') throw new Error('the machine refused the firmware')
 }
 
-const installer = { port: INSTALLER, timeout: 0, read: isTaken }
+const installer = { port: INSTALLER_PORT, timeout: 0, read: isTaken }
 
 const CALLS = {
   versions: { url: '/system', params: { action: 'version_v2' }, read: fieldsOf },
@@ -30,7 +30,7 @@ const CALLS = {
 
 /** The machine runs a script that comes with its firmware, and needs it first. */
 export function firmwareOf(
-  { model, host: { files } }: Nl1,
+  { model, app: { files } }: Nl1,
   link: Link,
 ): Pick<Driver, 'readVersion' | 'install' | 'forgetUpdate'> {
   const calls = link.calls(CALLS)

@@ -1,6 +1,6 @@
 import { PROCESSING_EVENT, sleep } from '@lathmere/common'
 import type { Job, Program } from '@lathmere/framework'
-import { PATIENCE, refusalOf } from '../flatbed/sending'
+import { ANSWER_LIMIT_MS, refusalOf } from '../flatbed/sending'
 import { WORD } from '../flatbed/status'
 import { wakeMachine } from './head-moves'
 import { useTool } from './sending'
@@ -18,7 +18,7 @@ const BEGINNING = 1000
 /** Shows a frame until it is stopped. */
 export async function startFrame(session: Nl1Session, { name }: Program, { folder }: Job): Promise<void> {
   const { machine } = session
-  const program = await machine.host.files.readText(folder + name)
+  const program = await machine.app.files.readText(folder + name)
   await wakeMachine(session)
   await useTool(session, 'Laser')
   session.frame = program
@@ -36,9 +36,9 @@ export async function startFrame(session: Nl1Session, { name }: Program, { folde
 /** Takes a round from the machine that has not begun in time: it may wait for the button. */
 async function dropWaitingFrame({ machine, calls, flatbed }: Nl1Session): Promise<void> {
   try {
-    if ((await calls.status({ timeout: PATIENCE })) === WORD.READY) await flatbed.stop()
+    if ((await calls.status({ timeout: ANSWER_LIMIT_MS })) === WORD.READY) await flatbed.stop()
   } catch (error) {
-    machine.host.log.error('the frame may still wait at the machine', error)
+    machine.app.log.error('the frame may still wait at the machine', error)
   }
 }
 
@@ -74,7 +74,7 @@ function loseFrame(session: Nl1Session): void {
 function traceAgain(session: Nl1Session, program: string): void {
   traceOnce(session, program).catch(async (error) => {
     if (session.frame !== program) return
-    session.machine.host.log.error('the frame was not shown again', error)
+    session.machine.app.log.error('the frame was not shown again', error)
     loseFrame(session)
     await dropWaitingFrame(session)
   })

@@ -10,7 +10,7 @@ const HOMEWARD = { tries: 100, pause: 200 }
 
 /** Wakes a machine that may have fallen asleep: it would take what it is sent, but nothing would move. */
 export const wakeMachine = ({ machine, calls }: Nl1Session): Promise<unknown> =>
-  calls.wake().catch((error) => machine.host.log.warn('the machine was not woken', error))
+  calls.wake().catch((error) => machine.app.log.warn('the machine was not woken', error))
 
 /** Lets the user push the head. */
 export async function freeHead(session: Nl1Session): Promise<void> {

@@ -1,5 +1,5 @@
 import { fieldsOf, mergeAnswers, versionOf, type Call, type CallTable } from '@lathmere/framework'
-import { aboutMachine, CAMERA, HTTP, isObeyed, isTaken, setting } from '../flatbed/http-api'
+import { aboutMachine, CAMERA_PORT, HTTP, isObeyed, isTaken, setting } from '../flatbed/http-api'
 
 /** Jobs that the machine offers without the application, in the order of its answer. */
 export const OFFLINE_JOBS = [
@@ -94,7 +94,7 @@ export const OWN_HTTP = {
   /** Measures what lies on the bed; of a cylinder also where its top is. */
   measure: {
     url: '/camera',
-    port: CAMERA,
+    port: CAMERA_PORT,
     params: { focus: '0,0,0,0' },
     timeout: 10_000,
     read(reply: unknown) {

@@ -13,7 +13,7 @@ import { CAMERA } from './camera'
 import { ELEMENTS, FIELDS, FORMS, MODES, SPEEDS, TYPES, type Nl1Form } from './catalogues'
 import { CHECKS, MEASURED } from './checks'
 import { areaOf, BED, FRAMING } from './config'
-import { CLEARANCE } from './distances'
+import { HEAD_CLEARANCE } from './distances'
 import { connect } from './driver'
 import { version } from './ext.json'
 import { FIRMWARE, FIRMWARE_ID } from './firmware'
@@ -47,7 +47,7 @@ export const model: Model<Nl1Info, Nl1Driver> = {
   info: FLATBED_INFO,
   defaultPower: 5,
   pictures: machinePictures(look),
-  pages: {
+  helpPages: {
     ...SUPPORT_PAGES,
     measureFaq: 'automatic-measuring',
     pictureFaq: 'bed-pictures',
@@ -65,13 +65,13 @@ export const model: Model<Nl1Info, Nl1Driver> = {
   elementFields: () => FIELDS,
   screens: SCREENS,
   settings,
-  jobPage: { restReason: whyResting },
+  jobScreen: { restReason: whyResting },
   modeTips: {
     [MODE.LASER_CYLINDER]: { text: 'device.nl1.cylinder_alive_tip', link: '/doc/nl1/rotary-attachment-tips' },
     [MODE.SCREEN_PRINT]: { text: 'device.nl1.screen_print_alive_tip', link: '/doc/nl1/custom-positioning' },
   },
   framing: () => FRAMING,
-  maxThickness: ({ cushion = 0 }: Nl1Form) => CLEARANCE - cushion,
+  maxThickness: ({ cushion = 0 }: Nl1Form) => HEAD_CLEARANCE - cushion,
   camera: CAMERA,
   async measureForCard(machine) {
     let measured: PageForm | undefined

@@ -27,12 +27,12 @@ import type { Nl1 } from './info'
 import { measureByHand, measurePage } from './measure'
 import { model } from '.'
 
-let app: TestPage
+let testPage: TestPage
 beforeEach(async () => {
   messageServices.showAlarms = () => undefined
-  app = await createTestPage()
+  testPage = await createTestPage()
 })
-afterEach(() => app.close())
+afterEach(() => testPage.close())
 
 const forever = new AbortController().signal
 const exact = { stray: 0, missing: 0 }
@@ -62,12 +62,12 @@ const design = (
 const bladeDesign = () => design('KNIFE_CUT', {}, CUT, 'KNIFE_CUTTING')
 
 async function connect(options: Partial<FlatbedDeviceOptions> = {}, more?: object) {
-  const about = { model: 'NL1', address: `${app.block}.2`, timeFactor: Infinity, ...options } as const
+  const about = { model: 'NL1', address: `${testPage.block}.2`, timeFactor: Infinity, ...options } as const
   const simulated = await startFlatbedDevice(about)
-  app.atEnd(() => simulated.close())
+  testPage.atEnd(() => simulated.close())
   const device = simulated.machine
-  const { machine, told } = app.create(model, more)
-  const link = await app.attach(machine, await app.lineTo(device.address))
+  const { machine, told } = testPage.create(model, more)
+  const link = await testPage.attach(machine, await testPage.lineTo(device.address))
   return { machine, told, link, device }
 }
 
@@ -202,9 +202,9 @@ test('a machine that has fallen asleep is woken for whatever it shall do', async
 })
 
 test('a blade job exports its own program; the user sees the lines as they were drawn', async () => {
-  const { machine } = app.create(model)
+  const { machine } = testPage.create(model)
   const job = await prepare(machine, bladeDesign(), 'export')
-  const read = (name: string) => app.files.readText(`task/export/${name}`)
+  const read = (name: string) => testPage.files.readText(`task/export/${name}`)
   const head = '# nl1 VECTOR KNIFE HEAD\nG4 P0.1\nG0 S0\nM3 S0\nM4 S0\nG0 V-3\n'
   expect(job.runs[0].programs[0].name).toBe('gcode.txt')
   expect(await read('gcode.txt')).toEqual(expect.stringContaining(head))
@@ -213,10 +213,10 @@ test('a blade job exports its own program; the user sees the lines as they were 
 })
 
 test('a cut can follow the focus down', async () => {
-  const { machine } = app.create(model)
+  const { machine } = testPage.create(model)
   const values = { power: 100, speed: 20, repeat: 1, cuttingDrop: true, cuttingDropValue: 2 }
   await prepare(machine, design('LASER_PLANE', { thickness: 3 }, values, 'VECTOR_CUTTING'), 'export')
-  const program = await app.files.readText('task/export/gcode.txt')
+  const program = await testPage.files.readText('task/export/gcode.txt')
   const head = [
     '# nl1 VECTOR HEAD',
     'G4 P0.1',
@@ -268,7 +268,7 @@ test('the machine tells and takes what is its own', async () => {
 test('what lies on the bed is measured for the open page', async () => {
   const { machine, device, told } = await connect()
   const written: unknown[] = []
-  Object.assign(machine.host, {
+  Object.assign(machine.app, {
     editor: { canvas: {}, keepWithPage: (fields: object) => written.push(fields) },
     measureByHand: async () => false,
   })
@@ -297,7 +297,7 @@ test('what lies on the bed is measured for the open page', async () => {
 test('a head that drives is not let go for someone who wants to measure by hand', async () => {
   const { machine, device, told } = await connect({ timeFactor: 10 })
   const asked: boolean[] = []
-  machine.host.measureByHand = async (hasFailed) => !asked.push(hasFailed)
+  machine.app.measureByHand = async (hasFailed) => !asked.push(hasFailed)
   const measure = () => measureByHand(machine, { mode: 'LASER_CYLINDER', form: {} }, () => undefined)
   device.move('G0 X300 Y200 F600\n')
   await measure()
@@ -323,14 +323,14 @@ test('a head that was free to be moved by hand is home before it measures', asyn
 
   // While the user still holds it, a machine that was lost lets it be.
   let close!: (measures: boolean) => void
-  machine.host.measureByHand = () =>
+  machine.app.measureByHand = () =>
     new Promise((resolve) => {
       close = resolve
     })
   const measuring = measureByHand(machine, { mode: 'LASER_CYLINDER', form: {} }, () => undefined)
   await expect.poll(() => close).toBeDefined()
   device.moveHead(300, 200)
-  await app.attach(machine, await app.lineTo(device.address))
+  await testPage.attach(machine, await testPage.lineTo(device.address))
   await sleep(300)
   expect([device.x, device.y]).toEqual([300_000, 200_000])
   close(false)
@@ -338,7 +338,7 @@ test('a head that was free to be moved by hand is home before it measures', asyn
 
   // One that has stood about while nobody was connected, too.
   device.moveHead(300, 200)
-  await app.attach(machine, await app.lineTo(device.address))
+  await testPage.attach(machine, await testPage.lineTo(device.address))
   await expect.poll(() => [device.x, device.y]).toEqual([0, 0])
 })
 

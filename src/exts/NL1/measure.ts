@@ -15,13 +15,13 @@ import {
 import { ready } from '../flatbed/checks'
 import type { Nl1Form } from './catalogues'
 import { BED } from './config'
-import { CLEARANCE, hasThickness } from './distances'
+import { HEAD_CLEARANCE, hasThickness } from './distances'
 import { BY_HAND, untilAtRest, wakeMachine } from './head-moves'
 import type { Nl1, Nl1Driver } from './info'
 import type { Nl1Session } from './session'
 
 /** Deeper under the bed nothing can lie. */
-const DEEPEST = -18
+const DEEPEST_SURFACE = -18
 
 /** Has the camera measure what lies on the bed. */
 export async function measureTop(session: Nl1Session): ReturnType<Nl1Driver['measureTop']> {
@@ -45,12 +45,13 @@ function measuredValues(
     const { cushion = 0 }: Nl1Form = form
     const value = height > cushion ? height - cushion : height
     if (value < 0) throw new Unworkable('device.measure_guide.measure_under_thick')
-    if (height > CLEARANCE) throw new Unworkable('device.measure_guide.measure_over_thick')
+    if (height > HEAD_CLEARANCE) throw new Unworkable('device.measure_guide.measure_over_thick')
     return { name: 'thickness', value }
   }
-  if (height < DEEPEST || height > CLEARANCE) throw new Unworkable('device.measure_guide.auto_measurement_fail')
+  if (height < DEEPEST_SURFACE || height > HEAD_CLEARANCE)
+    throw new Unworkable('device.measure_guide.auto_measurement_fail')
   const axis = mode === MODE.LASER_CYLINDER ? BED.height - y : undefined
-  return { name: 'focalLength', value: CLEARANCE - height, axis }
+  return { name: 'focalLength', value: HEAD_CLEARANCE - height, axis }
 }
 
 /**
@@ -59,7 +60,7 @@ function measuredValues(
  */
 async function askForDistance(machine: Nl1, hasFailed: boolean): Promise<boolean> {
   try {
-    return await machine.host.measureByHand(hasFailed)
+    return await machine.app.measureByHand(hasFailed)
   } finally {
     giveUpErrand(machine, BY_HAND)
   }
@@ -73,8 +74,8 @@ export async function measurePage(
   page: Pick<Page, 'mode' | 'form'>,
   write: (name: string, value: unknown) => unknown,
 ) {
-  const { host } = machine
-  const { pageId } = host.editor
+  const { app } = machine
+  const { pageId } = app.editor
   try {
     const top = await measureWith(machine, async () => {
       await passChecks(machine, ready)
@@ -82,13 +83,13 @@ export async function measurePage(
     })
     const { name, value, axis } = measuredValues(page, top)
     // The values belong to the page on which the user asked for it.
-    if (pageId !== host.editor.pageId) return
+    if (pageId !== app.editor.pageId) return
     await write(name, value)
-    if (axis !== undefined) host.editor.keepWithPage({ axis })
-    host.showToast('device.measure_guide.auto_measurement_success', 'success')
+    if (axis !== undefined) app.editor.keepWithPage({ axis })
+    app.showToast('device.measure_guide.auto_measurement_success', 'success')
   } catch (error) {
     if (error instanceof Refused) return
-    host.log.warn('the bed was not measured', error)
+    app.log.warn('the bed was not measured', error)
     const isThick = hasThickness(page.mode)
     const key =
       error instanceof Unworkable
@@ -98,7 +99,7 @@ export async function measurePage(
           : 'device.measure_guide.auto_measurement_fail'
     const href = pageAbout(machine, 'measureFaq')
     const link = href ? { labelI18nKey: 'device.measure_guide.measure_error_btn', href } : undefined
-    host.show({ key, type: 'error', options: { duration: 5000 }, link })
+    app.show({ key, type: 'error', options: { duration: 5000 }, link })
     // A distance can be measured by hand, and the user may have the machine try again.
     if (!isThick && (await askForDistance(machine, true))) await measurePage(machine, page, write)
   }

@@ -13,18 +13,18 @@ import { toRedCross, type Offset } from './offsets'
 import { createProcedure } from './screens/calibration/procedure'
 import { model } from '.'
 
-let app: TestPage
+let testPage: TestPage
 beforeEach(async () => {
   messageServices.showAlarms = () => undefined
-  app = await createTestPage()
+  testPage = await createTestPage()
 })
-afterEach(() => app.close())
+afterEach(() => testPage.close())
 
 async function connect(more: object = {}) {
-  const simulated = await startNl3Device({ address: `${app.block}.2`, timeFactor: Infinity })
-  app.atEnd(() => simulated.close())
-  const { machine, told } = app.create(model, { form: { materials: [] }, ...more })
-  await app.attach(machine, await app.lineTo(simulated.machine.address))
+  const simulated = await startNl3Device({ address: `${testPage.block}.2`, timeFactor: Infinity })
+  testPage.atEnd(() => simulated.close())
+  const { machine, told } = testPage.create(model, { form: { materials: [] }, ...more })
+  await testPage.attach(machine, await testPage.lineTo(simulated.machine.address))
   return { machine, told, device: simulated.machine }
 }
 

@@ -56,7 +56,7 @@ const check = (given: Omit<PartCheck, 'reason'> & { reason: string | PartCheck['
   return {
     ...given,
     reason,
-    explain: (machine, about) => void machine.host.show({ type: 'info', ...reason(machine, about) }),
+    explain: (machine, about) => void machine.app.show({ type: 'info', ...reason(machine, about) }),
   }
 }
 
@@ -132,25 +132,25 @@ const fan = check({
 const closedBelow = check({
   part: 'floor',
   name: 'heightenOrDrawerCheck',
-  refuses: ({ info, host }) => !!floorFault(info, host),
-  reason: ({ info, host }) => floorFault(info, host)!,
+  refuses: ({ info, app }) => !!floorFault(info, app),
+  reason: ({ info, app }) => floorFault(info, app)!,
 })
 /** Board on which lies what is calibrated. */
 const onBoard = check({
   part: 'floor',
   name: 'drawer',
   refuses: ({ info }) => !info.hasBaseBoard,
-  reason: ({ host }) => ({
+  reason: ({ app }) => ({
     key: 'device.nl2.border_heighten_tip',
-    values: { boardOrHeighten: host.text('device.nl2.base_board') },
+    values: { boardOrHeighten: app.text('device.nl2.base_board') },
   }),
 })
 /** Refuses board and riser in modes that have no room for them. */
 const floorFits = check({
   part: 'floor',
   name: 'isNeedHeightenOrDrawer',
-  refuses: ({ info, host }, about) => !!floorFault(info, host, modeOf(about)),
-  reason: ({ info, host }, about) => floorFault(info, host, modeOf(about))!,
+  refuses: ({ info, app }, about) => !!floorFault(info, app, modeOf(about)),
+  reason: ({ info, app }, about) => floorFault(info, app, modeOf(about))!,
 })
 
 // Its heads
@@ -171,8 +171,8 @@ const fitted = check({
   part: 'head',
   name: 'taskCompareHead',
   refuses: async ({ driver }, about) => missingTools(await driver!.readHeads(), about).length > 0,
-  reason({ info, host }, about) {
-    const looks = missingTools(info, about).map((tool) => lookOf(tool, host, tellsLaser(modeOf(about))))
+  reason({ info, app }, about) {
+    const looks = missingTools(info, about).map((tool) => lookOf(tool, app, tellsLaser(modeOf(about))))
     const names = looks.map(({ name }) => name).join(' + ')
     return looks.every(({ isActive }) => NOTHING.includes(isActive ? info.active : info.passive))
       ? { key: 'device.nl2.no_install_header', values: { header: names } }
@@ -257,11 +257,11 @@ export const overBed = check({
 const ALARM_LEVEL = 1
 
 /** Fails when the machine does not take it over: nobody may believe then that it watches. */
-export async function watchForFlames({ driver, update, host }: Nl3): Promise<void> {
+export async function watchForFlames({ driver, update, app }: Nl3): Promise<void> {
   const values = { flameLevelHLSelect: ALARM_LEVEL }
   await driver!.configure(values, 'flameLevelHLSelect')
   update(values)
-  host.showToast('app_v2_2.fire_detection_enabled', 'success')
+  app.showToast('app_v2_2.fire_detection_enabled', 'success')
 }
 const watched = flameCheck<Nl3>(({ info }) => !!info.flameLevelHLSelect, watchForFlames)
 

@@ -57,7 +57,7 @@ export function connect(machine: Nl3, link: Link): Nl3Driver {
     measureHere: () => measureHeight(session),
     measureAt: (place) => measureHeight(session, place),
     async focus(point) {
-      const { editor } = machine.host
+      const { editor } = machine.app
       await passChecks(machine, MEASURE_CHECKS, { page: editor.page })
       await editor.changePage('focalLen', await measureHeight(session, point))
     },

@@ -24,6 +24,6 @@ async function askForHeads({ machine, calls }: Nl3Session): Promise<FittedHeads>
   const active = code === HEAD_CODE.ROTATING ? await calls.rotatingTool() : code
   const heads = { active, passive, isLocked: isLocked || !code }
   machine.update({ ...heads, power: powerFor(active, machine.info) })
-  noticeLaser(machine).catch((error) => machine.host.log.warn('the laser was not taken over', error))
+  noticeLaser(machine).catch((error) => machine.app.log.warn('the laser was not taken over', error))
   return heads
 }

@@ -31,7 +31,7 @@ const ROUND_PAUSE = 1000
 /** Shows a frame until it is stopped. */
 export async function startFrame(session: Nl3Session, { name }: Program, { folder }: Job): Promise<void> {
   const { machine, frame } = session
-  const program = await machine.host.files.readText(folder + name)
+  const program = await machine.app.files.readText(folder + name)
   frame.program = program
   const begun = traceOnce(session, program)
   frame.round = begun.catch(() => undefined)
@@ -95,7 +95,7 @@ function traceAgain(session: Nl3Session, program: string): void {
   const { machine, frame } = session
   frame.round = traceOnce(session, program).catch((error) => {
     if (frame.program !== program) return
-    machine.host.log.warn('the frame was not shown again', error)
+    machine.app.log.warn('the frame was not shown again', error)
     noteFrameEnd(session)
   })
 }

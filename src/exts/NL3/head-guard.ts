@@ -9,19 +9,19 @@ import { headOf } from './job/tasks'
  * Whether the fitted head may work. One that is new to the machine may, unless the user wants to calibrate it first.
  */
 async function mayUseHead(machine: Nl3, signal?: AbortSignal): Promise<boolean> {
-  const { host, driver, info } = machine
+  const { app, driver, info } = machine
   if (!driver || info.isCalibrating) return true
   const identity = await driver.headRecords.identify()
   if (identity === 'known') return true
   if (identity === 'nameless') {
-    host.showToast('device.nl2.no_sn_code', 'warning')
+    app.showToast('device.nl2.no_sn_code', 'warning')
     return false
   }
   if (!calibratedHead(info.active)) {
-    host.showToast('device.nl2.check_need_calibration.new_process_calibration')
+    app.showToast('device.nl2.check_need_calibration.new_process_calibration')
     return true
   }
-  const answer = await host.ask(
+  const answer = await app.ask(
     {
       title: 'device.nl2.check_need_calibration.process_calibration',
       content: 'device.nl2.check_need_calibration.new_process_calibration',
@@ -44,14 +44,14 @@ export const calibrated: Check<Nl3> = {
 const KNIVES: readonly number[] = [HEAD_CODE.CUT, HEAD_CODE.DISC]
 
 /** Knives are calibrated elsewhere: whoever turns to their mode should know in time. */
-async function pageChanged({ driver, info, host }: Nl3, { mode }: Page, before?: Page): Promise<void> {
+async function pageChanged({ driver, info, app }: Nl3, { mode }: Page, before?: Page): Promise<void> {
   const isTurnedTo = mode === MODE.KNIFE_COMBINE && before?.mode !== mode
   if (!isTurnedTo || !driver || info.isCalibrating || !KNIVES.includes(info.active)) return
   try {
     if ((await driver.headRecords.identify()) === 'new')
-      host.show({ key: 'mobile.device.nl2.use_pc_calibrate', type: 'warning', options: { duration: 5000 } })
+      app.show({ key: 'mobile.device.nl2.use_pc_calibrate', type: 'warning', options: { duration: 5000 } })
   } catch (error) {
-    host.log.warn('nobody knows whether the knife is calibrated', error)
+    app.log.warn('nobody knows whether the knife is calibrated', error)
   }
 }
 

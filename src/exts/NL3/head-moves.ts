@@ -25,7 +25,7 @@ export async function followHead(session: Nl3Session): Promise<void> {
     await session.calls.followHead()
     await readPlace(session)
   } catch (error) {
-    session.machine.host.log.warn('nobody knows where the head is', error)
+    session.machine.app.log.warn('nobody knows where the head is', error)
   }
 }
 
@@ -80,7 +80,7 @@ export async function awaitHead(session: Nl3Session): Promise<boolean> {
     await readPlace(session)
   } catch (error) {
     // The machine's reports have told it, too.
-    machine.host.log.warn('the place of the head', error)
+    machine.app.log.warn('the place of the head', error)
   }
   return true
 }

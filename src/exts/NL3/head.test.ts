@@ -13,18 +13,18 @@ vi.mock(import('@lathmere/common'), async (original) => ({
   sleep: vi.fn(async () => undefined),
 }))
 
-let app: TestPage
+let testPage: TestPage
 beforeEach(async () => {
   messageServices.showAlarms = () => undefined
-  app = await createTestPage()
+  testPage = await createTestPage()
 })
-afterEach(() => app.close())
+afterEach(() => testPage.close())
 
 async function connect() {
-  const simulated = await startNl3Device({ address: `${app.block}.2`, timeFactor: Infinity })
-  app.atEnd(() => simulated.close())
-  const { machine } = app.create(model, { form: { materials: [] } })
-  await app.attach(machine, await app.lineTo(simulated.machine.address))
+  const simulated = await startNl3Device({ address: `${testPage.block}.2`, timeFactor: Infinity })
+  testPage.atEnd(() => simulated.close())
+  const { machine } = testPage.create(model, { form: { materials: [] } })
+  await testPage.attach(machine, await testPage.lineTo(simulated.machine.address))
   return { machine, driver: machine.driver!, device: simulated.machine }
 }
 
@@ -45,7 +45,10 @@ test('places are marked with the red cross until the safety key is pulled', asyn
   device.setPart('key', true)
   void driver.markPoints(() => undefined, new AbortController().signal)
   await expect.poll(() => device.isMarking).toBe(true)
-  await app.attach(app.create(model, { form: { materials: [] } }).machine, await app.lineTo(device.address))
+  await testPage.attach(
+    testPage.create(model, { form: { materials: [] } }).machine,
+    await testPage.lineTo(device.address),
+  )
   expect(device.isMarking).toBe(false)
 })
 
@@ -108,7 +111,10 @@ test('the ink head sprays at its station or where it stands, but not beside the 
   vi.mocked(sleep).mockReturnValueOnce(new Promise(() => undefined))
   void driver.testInk('station')
   await expect.poll(() => device.isCleaning).toBe(true)
-  await app.attach(app.create(model, { form: { materials: [] } }).machine, await app.lineTo(device.address))
+  await testPage.attach(
+    testPage.create(model, { form: { materials: [] } }).machine,
+    await testPage.lineTo(device.address),
+  )
   expect(device.axes).toEqual({ x: 5, y: 270, z: 0 })
   expect(device.isCleaning).toBe(false)
 })

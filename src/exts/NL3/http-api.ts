@@ -6,7 +6,7 @@ import {
   fieldsOf,
   FIRMWARE_CALLS,
   isOn,
-  LATER,
+  PARTS_PORT,
   mergeAnswers,
   SYSTEM_CALLS,
   versionOf,
@@ -32,7 +32,7 @@ const DRIVE_LIMIT = 30_000
 /** Bare text; the machine does at once what it holds. */
 const PROGRAM = {
   url: '/processing/upload',
-  port: LATER,
+  port: PARTS_PORT,
   method: 'post',
   timeout: 0,
   headers: { 'Content-Type': 'text/plain' },

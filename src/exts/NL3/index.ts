@@ -51,7 +51,7 @@ export const model: Model<Nl3Info, Nl3Driver> = {
   worksWithoutLaser: true,
   pictures: machinePictures(look),
   headText,
-  pages: SUPPORT_PAGES,
+  helpPages: SUPPORT_PAGES,
   modes: MODES,
   plannedModes: [MODE.LASER_PLANE, MODE.SCREEN_PRINT, MODE.FREE_COMBINATION],
   types: TYPES,
@@ -65,7 +65,7 @@ export const model: Model<Nl3Info, Nl3Driver> = {
   measureForCard,
   modeTips: MODE_TIPS,
   screens: SCREENS,
-  jobPage: { steps, startTip, finishedTips, restReason: whyResting },
+  jobScreen: { steps, startTip, finishedTips, restReason: whyResting },
   settings,
   phoneCamera: {
     modes: MODES.map(({ value }) => value).filter((mode) => !COVERED.includes(mode)),
@@ -78,10 +78,10 @@ export const model: Model<Nl3Info, Nl3Driver> = {
   on: {
     ...HEAD_REACTIONS,
     async connected(machine) {
-      const { driver, host } = machine
+      const { driver, app } = machine
       await Promise.all([
         driver?.accessories?.refresh(),
-        driver?.countHeads().then((addDeviceInfo) => host.track('addDeviceInfo', { addDeviceInfo })),
+        driver?.countHeads().then((addDeviceInfo) => app.track('addDeviceInfo', { addDeviceInfo })),
         HEAD_REACTIONS.connected!(machine),
       ])
     },

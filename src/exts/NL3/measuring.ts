@@ -14,7 +14,7 @@ const PROBE_ERRORS: Readonly<Record<number, string | undefined>> = {
 }
 const BROKEN_OFF = 6
 /** Least distance that counts (mm): measured roughly, the head may seem to stand in the material. */
-const LEAST = -1
+const LEAST_DISTANCE = -1
 
 const isOver = (place: Place, other: Place) => Math.hypot(place.x - other.x, place.y - other.y) < 0.1
 
@@ -54,7 +54,7 @@ export async function measureHeight(session: Nl3Session, where?: Place): Promise
     error = reading.error
     if (PROBE_ERRORS[error]) throw new Unworkable(PROBE_ERRORS[error])
     const distance = toFixedNumber(reading.value / 10 - offset, 1)
-    if (!(distance >= LEAST)) throw new Unworkable(PROBE_ERRORS[7]!)
+    if (!(distance >= LEAST_DISTANCE)) throw new Unworkable(PROBE_ERRORS[7]!)
     if (distance > reach) throw new Unworkable(PROBE_ERRORS[4]!)
     return Math.max(distance, 0)
   } finally {

@@ -75,7 +75,7 @@ const isPumpChange = ({ module, info }: Report): boolean => module === 'BOARDS' 
 /** Takes a line that the machine has said by itself. */
 export function readLine(session: Nl3Session, line: string): void {
   const { machine, accessories } = session
-  const { host } = machine
+  const { app } = machine
   const report = readReport(line)
   if (!report) return
   const { module, type, info, key } = report
@@ -83,9 +83,9 @@ export function readLine(session: Nl3Session, line: string): void {
   if (module === 'MACHINE_LOCK' && type !== 'CLOSE') machine.alarms.raise(KEY_LOST)
   machine.update(factsOf(report))
   followMarking(session, report)
-  const message = messageFor(report, host.editor.page.mode)
-  if (message) host.showToast(message.key, message.type)
-  if (isHeadChange(report)) readHeads(session).catch((error) => host.log.warn('the heads were not read', error))
+  const message = messageFor(report, app.editor.page.mode)
+  if (message) app.showToast(message.key, message.type)
+  if (isHeadChange(report)) readHeads(session).catch((error) => app.log.warn('the heads were not read', error))
   if (isPumpChange(report)) void readParts(session)
   if (module === 'STATUS_CONTROLLER') followState(session, type)
   if (typeof info === 'string') accessories.read({ type, info })

@@ -18,7 +18,7 @@ import type { Nl3Session } from './session'
 export async function sendPackedJob(session: Nl3Session, job: Job, run: Run, transfer: Transfer): Promise<void> {
   const { machine, link } = session
   const address = packageAddress(job.id, run.programs.some(hasOwnPen))
-  await sendJob(link, await packJob(machine.host, job, run), transfer, address)
+  await sendJob(link, await packJob(machine.app, job, run), transfer, address)
 }
 
 /** Sends a program that is no job's, and says with which tool it works. */

@@ -1,5 +1,5 @@
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
-import { toolPicture, type About, type Host, type Program } from '@lathmere/framework'
+import { toolPicture, type About, type App, type Program } from '@lathmere/framework'
 import { PRESSES, type Nl3Element } from './catalogues'
 import { HEADS } from './heads'
 import { headOf } from './job/tasks'
@@ -20,7 +20,7 @@ const capitalized = (word: string) => word.charAt(0).toUpperCase() + word.slice(
 export const wattsWanted = ({ elements: [first] }: Tool): number =>
   Number(/^laser_(\d+)W$/.exec(first?.params.laser ?? '')?.[1] ?? 0)
 
-export function lookOf(tool: Tool, { text }: Pick<Host, 'text'>, tellsLaser?: boolean): ToolLook {
+export function lookOf(tool: Tool, { text }: Pick<App, 'text'>, tellsLaser?: boolean): ToolLook {
   const head = headOf(tool)
   const { label, picture = '', isActive } = HEADS[head]
   const { brushData: pen, press }: Nl3Element = tool.elements[0]?.params ?? {}
@@ -47,7 +47,7 @@ export const tellsLaser = (mode?: string) => mode === MODE.FREE_COMBINATION
 export const toolsFor = ({ run }: About): readonly Tool[] => run?.programs ?? [{ elements: [] }]
 
 /** Active heads last, as they stand on the machine. */
-export const looksFor = (about: About, host: Pick<Host, 'text'>): ToolLook[] =>
+export const looksFor = (about: About, app: Pick<App, 'text'>): ToolLook[] =>
   toolsFor(about)
-    .map((tool) => lookOf(tool, host, tellsLaser(about.job?.mode)))
+    .map((tool) => lookOf(tool, app, tellsLaser(about.job?.mode)))
     .sort((a, b) => Number(a.isActive) - Number(b.isActive))

@@ -6,7 +6,7 @@ const SHORTEST = 30
 /** Speeds in mm/min. */
 const FEED = { plain: 24000 * 60, strokes: 16000 * 60 }
 /** The power with which the frame is shown, in thousandths. */
-const POWER = 64
+const FRAME_POWER_PERMILLE = 64
 
 type Place = readonly [x: number, y: number]
 
@@ -37,10 +37,10 @@ export function framingPath(
     ...stroke(x, [left, middle], [within(left - x, area.width), middle]),
     [left, top],
   ]
-  const manner = `S${POWER}F${x || y ? FEED.strokes : FEED.plain}`
+  const manner = `S${FRAME_POWER_PERMILLE}F${x || y ? FEED.strokes : FEED.plain}`
   const moves = places.map(
     (place, index) => `G${index ? 1 : 0}X${place[0].toFixed(3)}Y${place[1].toFixed(3)}${index === 1 ? manner : ''}`,
   )
-  const config = `# blockConfig={"powerFactor": ${POWER / 1000}, "isVector": true}`
+  const config = `# blockConfig={"powerFactor": ${FRAME_POWER_PERMILLE / 1000}, "isVector": true}`
   return [head + 'G21', 'G90', config, '', ...moves, tail].join('\n') + '\n'
 }

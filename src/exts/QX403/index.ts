@@ -18,10 +18,10 @@ const common = vr3({
 /** Nothing turns within its enclosure. */
 const OFFERED: readonly string[] = [MODE.LASER_PLANE, MODE.RELIEF_PROCESS]
 
-async function frame({ host, info, model }: Machine, job: Job): Promise<Program> {
+async function frame({ app, info, model }: Machine, job: Job): Promise<Program> {
   const program: Program = { name: 'border.txt', elements: [] }
   const around = model.job.around({ ...job, purpose: 'frame' }, info)
-  await host.files.write(job.folder + program.name, framingPath(job.box, job.area, around))
+  await app.files.write(job.folder + program.name, framingPath(job.box, job.area, around))
   return program
 }
 

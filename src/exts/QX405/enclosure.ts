@@ -3,8 +3,8 @@ import type { SettingItem } from '@lathmere/kit'
 import { isPedalIgnored } from '../vr/pedal'
 import type { Vr1 } from '../vr1-series/info'
 
-export function warnAtPedal({ info, host }: Vr1, report: Report): void {
-  if (isPedalIgnored(info, report)) host.showToast('device.qx405.enclosure_turn_enclosure', 'warning')
+export function warnAtPedal({ info, app }: Vr1, report: Report): void {
+  if (isPedalIgnored(info, report)) app.showToast('device.qx405.enclosure_turn_enclosure', 'warning')
 }
 
 /** Lets a job be started with the pedal or the button while the enclosure is open; who wants that is warned. */
@@ -15,13 +15,13 @@ export const enclosureRow = (machine: Vr1): SettingItem =>
     machine.info.gapCheckWithKey === false,
     (isAllowed) =>
       changeSetting(machine, 'gapCheckWithKey', async () => {
-        const { host, driver } = machine
+        const { app, driver } = machine
         const warning = { title: 'common.dialog.tips', content: 'device.qx405.processing_when_protective' }
         const answers = { yes: 'device.qx405.confirm', no: 'device.qx405.cancel' }
-        if (isAllowed && (await host.ask({ ...warning, ...answers })) !== 'yes') return
+        if (isAllowed && (await app.ask({ ...warning, ...answers })) !== 'yes') return
         const values = { gapCheckWithKey: !isAllowed }
         await driver!.configure(values, 'gapCheckWithKey')
         machine.update(values)
-        host.track('switch', { name: 'desktopSwitch', type: isAllowed ? 'on' : 'off' })
+        app.track('switch', { name: 'desktopSwitch', type: isAllowed ? 'on' : 'off' })
       }),
   )

@@ -33,7 +33,7 @@ export function connect(machine: Flatbed, link: Link, speech: FlatbedSpeech): Fl
     },
     async measure({ x, y, width, height }) {
       const thickness = await calls.thickness({ params: { focus: [x, y, width, height].join() } })
-      machine.host.log.info('the machine has measured', thickness)
+      machine.app.log.info('the machine has measured', thickness)
       return thickness
     },
 

@@ -1,7 +1,7 @@
 import { fieldsOf, mergeAnswers, type Call, type CallTable } from '@lathmere/framework'
 
 /** Port of the camera. */
-export const CAMERA = 8329
+export const CAMERA_PORT = 8329
 /** Milliseconds in which a photo has arrived. */
 const PHOTO_LIMIT = 60_000
 
@@ -113,7 +113,7 @@ export const HTTP = {
   },
   log: { url: '/file', params: { action: 'getlog' }, responseType: 'arraybuffer', timeout: 0 },
 
-  photo: { url: '/snap', port: CAMERA, params: { stream: '0' }, responseType: 'blob', timeout: PHOTO_LIMIT },
+  photo: { url: '/snap', port: CAMERA_PORT, params: { stream: '0' }, responseType: 'blob', timeout: PHOTO_LIMIT },
   grid: {
     url: '/file',
     params: { action: 'download', filename: 'points.json' },
@@ -124,7 +124,7 @@ export const HTTP = {
   /** Looks at the place "x,y,width,height"; not a number when it sees no surface there. */
   thickness: {
     url: '/camera',
-    port: CAMERA,
+    port: CAMERA_PORT,
     timeout: 50_000,
     read(reply: unknown) {
       const { measure } = fieldsOf(reply)

@@ -3,7 +3,7 @@ import type { FlatbedSession } from './session'
 import { followWord, WORD } from './status'
 
 /** Milliseconds from one look at a machine that has raised an alarm to the next. */
-const LOOKS = 2000
+const LOOK_INTERVAL_MS = 2000
 
 /** Takes a word that the machine has said by itself, or has answered when it was asked what it does. */
 export function readWord(session: FlatbedSession, line: string): void {
@@ -33,7 +33,7 @@ async function watchJob(session: FlatbedSession): Promise<void> {
   session.isJobWatched = true
   let freeSince: number | undefined
   while (!link.closed.aborted && isJobState(machine.info.status)) {
-    await sleep(LOOKS)
+    await sleep(LOOK_INTERVAL_MS)
     const hasEnded = await calls.status().then(speech.isFree, () => false)
     if (hasEnded && freeSince === session.reportedStates) machine.update({ status: PROCESSING_EVENT.CANCEL_PROCESS })
     freeSince = hasEnded ? session.reportedStates : undefined

@@ -6,7 +6,7 @@ import { WORD } from './status'
 
 const UPLOAD = '/cnc/data?action=upload&zip=false&id=-1'
 /** Milliseconds for which a machine is waited for that may be gone. */
-export const PATIENCE = 5000
+export const ANSWER_LIMIT_MS = 5000
 
 /** Runs an upload. The machine then has a job, which waits for its button. */
 export async function handOver(session: FlatbedSession, upload: () => Promise<unknown>): Promise<void> {
@@ -15,9 +15,9 @@ export async function handOver(session: FlatbedSession, upload: () => Promise<un
     await upload()
   } catch (error) {
     // Only its answer may be lost, and it waits all the same. Whether it tells that or not, the upload has failed.
-    await calls.status({ timeout: PATIENCE }).then(
+    await calls.status({ timeout: ANSWER_LIMIT_MS }).then(
       (word) => readWord(session, word),
-      (silence) => machine.host.log.warn('the machine does not say whether it has the job', silence),
+      (silence) => machine.app.log.warn('the machine does not say whether it has the job', silence),
     )
     throw error
   }
@@ -26,9 +26,9 @@ export async function handOver(session: FlatbedSession, upload: () => Promise<un
 }
 
 /** What a job or a frame fails with that was not taken. With an open lid none is: then the user is told so. */
-export function refusalOf({ info, host }: Pick<Flatbed, 'info' | 'host'>, error: unknown): unknown {
+export function refusalOf({ info, app }: Pick<Flatbed, 'info' | 'app'>, error: unknown): unknown {
   if (!info.isLidOpen) return error
-  host.showToast('device.hw2.close_gap_process')
+  app.showToast('device.hw2.close_gap_process')
   return new Refused('lid')
 }
 

@@ -1,5 +1,5 @@
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
-import type { BedCamera, Host, Page } from '@lathmere/framework'
+import type { BedCamera, App, Page } from '@lathmere/framework'
 import { fillLeft } from './batch-fill/current-fill'
 import { ready } from './checks'
 import { surfaceHeight } from './focus'
@@ -13,7 +13,7 @@ export const heightOnPhoto = (page: Page): number =>
 
 /** Lays a photo straight of the camera over the bed, or of that on the head. */
 export async function straightenPhoto(
-  { files, kit }: Host,
+  { files, kit }: App,
   photo: string,
   grid: string,
   height: number,

@@ -19,14 +19,14 @@ import type { Hw2, Hw2Driver, Hw2Info } from './info'
 
 const free: Check<Hw2> = {
   name: 'idle',
-  async refuses({ driver, host }) {
+  async refuses({ driver, app }) {
     const ask = async () => driver?.isFree()
     try {
       // A weak network may swallow an answer.
       return !(await ask().catch(ask))
     } catch (error) {
-      host.log.warn('the machine does not say whether it is free', error)
-      host.showToast('device.process.request_status_fail', 'error')
+      app.log.warn('the machine does not say whether it is free', error)
+      app.showToast('device.process.request_status_fail', 'error')
       throw new Refused('idle')
     }
   },
@@ -58,7 +58,7 @@ export async function watchForFlames(machine: Hw2): Promise<void> {
   const values = { flameLevelHLSelect: FLAME_ALARM.low }
   await machine.driver!.configure(values, 'flameLevelHLSelect')
   machine.update(values)
-  machine.host.showToast('app_v2_2.fire_detection_enabled', 'success')
+  machine.app.showToast('app_v2_2.fire_detection_enabled', 'success')
 }
 
 const watched = flameCheck<Hw2>(({ info }) => !!info.flameLevelHLSelect, watchForFlames)
@@ -66,11 +66,11 @@ const watched = flameCheck<Hw2>(({ info }) => !!info.flameLevelHLSelect, watchFo
 /** Whatever watches: who burns such a job is reminded to stay with it. */
 const attended: Check<Hw2> = {
   name: 'flammabilityTips',
-  async refuses({ host }, { job, signal }) {
+  async refuses({ app }, { job, signal }) {
     if (!job || !isFireRisk(job)) return false
     const question = { title: 'device.hw2.fireproof_title', content: 'device.hw2.fireproof_tips' }
     const answers = { yes: 'device.hw2.ok_process', no: 'device.common.cancel' }
-    return (await host.ask({ ...question, ...answers }, signal)) !== 'yes'
+    return (await app.ask({ ...question, ...answers }, signal)) !== 'yes'
   },
 }
 

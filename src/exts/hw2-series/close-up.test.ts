@@ -27,7 +27,7 @@ test('a close-up stays with its page, as long as that shows the same part of the
   }
   const files = { write: async () => undefined, getPath: String, readBlob: async () => new Blob() }
   const kit = { correct_HW2: async () => 'straight.png' }
-  const host = { editor, files, kit, log: { warn: console.warn, error: console.error }, show: () => () => undefined }
+  const app = { editor, files, kit, log: { warn: console.warn, error: console.error }, show: () => () => undefined }
   const done = async () => undefined
   const driver = {
     isFree: async () => true,
@@ -36,7 +36,7 @@ test('a close-up stays with its page, as long as that shows the same part of the
     photo: async () => new Blob(),
     cameraFile: async () => '{}',
   }
-  const machine = { host, driver, info: {}, link: {} } as unknown as Hw2
+  const machine = { app, driver, info: {}, link: {} } as unknown as Hw2
 
   await takeCloseUp(machine)
   editor.pageId = 'second'

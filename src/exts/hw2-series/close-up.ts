@@ -27,7 +27,7 @@ const closeUps = shallowReactive(new Map<string, CloseUp>())
 
 /** The close-up on the open page, if there is one. */
 export function closeUpOf(machine: Hw2): CloseUp | undefined {
-  const { pageId, page } = machine.host.editor
+  const { pageId, page } = machine.app.editor
   const closeUp = closeUps.get(pageId)
   return closeUp?.machine === machine && closeUp.mode === page.mode ? closeUp : undefined
 }
@@ -36,8 +36,8 @@ export function closeUpOf(machine: Hw2): CloseUp | undefined {
 export const headOver = ({ x, y }: Point): Point => ({ x: x - HEAD.camera.x, y: y - HEAD.camera.y })
 
 async function photographPlace(machine: Hw2, corner: Point): Promise<void> {
-  const { driver, host } = machine
-  const { pageId, page } = host.editor
+  const { driver, app } = machine
+  const { pageId, page } = app.editor
   const { mode } = page
   const { width = 0, height = 0 } = closeUpMarker(mode)
   const middle = { x: corner.x + width / 2, y: corner.y + height / 2 }
@@ -47,9 +47,9 @@ async function photographPlace(machine: Hw2, corner: Point): Promise<void> {
       await driver!.driveHead(headOver(toBed({ mode }, middle)))
       return driver!.photo('head', request)
     })
-    await host.files.write(photo, taken)
+    await app.files.write(photo, taken)
   } finally {
-    void driver!.driveHome().catch((error) => host.log.warn('the head did not drive home', error))
+    void driver!.driveHome().catch((error) => app.log.warn('the head did not drive home', error))
   }
   closeUps.set(pageId, { machine, mode, corner, photo, grid: await driver!.cameraFile('local_calib.json') })
   await layCloseUp(machine)
@@ -60,24 +60,24 @@ async function photographPlace(machine: Hw2, corner: Point): Promise<void> {
  * its place.
  */
 export async function layCloseUp(machine: Hw2): Promise<void> {
-  const { host } = machine
+  const { app } = machine
   const closeUp = closeUpOf(machine)
   if (!closeUp) return
-  const height = heightOnPhoto(host.editor.page)
-  if (closeUp.height === height && host.editor.hasCloseUp) return
+  const height = heightOnPhoto(app.editor.page)
+  if (closeUp.height === height && app.editor.hasCloseUp) return
   const { mode, corner, photo, grid } = closeUp
-  const path = await straightenPhoto(host, host.files.getPath(photo), grid, height, true)
-  const picture = await readPicture(await host.files.readBlob(path))
-  if (closeUpOf(machine) !== closeUp || heightOnPhoto(host.editor.page) !== height) return
+  const path = await straightenPhoto(app, app.files.getPath(photo), grid, height, true)
+  const picture = await readPicture(await app.files.readBlob(path))
+  if (closeUpOf(machine) !== closeUp || heightOnPhoto(app.editor.page) !== height) return
   closeUp.height = height
   const turned = mode === MODE.LASER_CYLINDER && { x: corner.x + CLOSE_UP.height, angle: 90 }
   forgetFill(machine)
-  host.editor.layCloseUp(picture, { ...CLOSE_UP, ...corner, ...turned, ...VEIL })
+  app.editor.layCloseUp(picture, { ...CLOSE_UP, ...corner, ...turned, ...VEIL })
 }
 
 /** Removes a close-up of another mode, in which the page shows another part of the bed. */
 export function dropStrayCloseUp(machine: Hw2): void {
-  const { pageId, page, layCloseUp } = machine.host.editor
+  const { pageId, page, layCloseUp } = machine.app.editor
   const closeUp = closeUps.get(pageId)
   if (!closeUp || closeUp.mode === page.mode) return
   forgetFill(machine)
@@ -87,22 +87,22 @@ export function dropStrayCloseUp(machine: Hw2): void {
 
 /** Takes a close-up at a place that the user chooses, or at the last one. The user is told what came of it. */
 export async function takeCloseUp(machine: Hw2, { isRenewal = false } = {}): Promise<void> {
-  const { host, link, driver } = machine
+  const { app, link, driver } = machine
   const { corner: last } = closeUpOf(machine) ?? {}
   if (isRenewal && !last) return
   try {
     await passChecks(machine, [...readyToDrive, fillLeft])
-    const marker = closeUpMarker(machine.host.editor.page.mode)
+    const marker = closeUpMarker(machine.app.editor.page.mode)
     const hint = 'ipad.editor.select_take_local_img'
-    const corner = isRenewal ? last : await host.editor.markPlace(hint, link!.closed, marker)
+    const corner = isRenewal ? last : await app.editor.markPlace(hint, link!.closed, marker)
     if (!corner) return
     await photographPlace(machine, corner)
-    host.show({ key: 'device.status.take_picture_success', type: 'success', pages: ['editor'] })
+    app.show({ key: 'device.status.take_picture_success', type: 'success', pages: ['editor'] })
   } catch (error) {
     if (error instanceof Refused) return
-    host.log.error('no close-up was taken', error)
+    app.log.error('no close-up was taken', error)
     // A machine that is lost meanwhile is told anyway.
     if (machine.driver === driver)
-      host.show({ key: 'device.status.take_picture_fail', type: 'error', pages: ['editor'] })
+      app.show({ key: 'device.status.take_picture_fail', type: 'error', pages: ['editor'] })
   }
 }

@@ -2,7 +2,7 @@ import { DIRECTION, PROCESSING_MODE as MODE } from '@lathmere/common'
 import type { Gauge } from './kinds'
 
 /** Watts of a machine that doesn't tell them. */
-export const WATTS = 55
+export const DEFAULT_LASER_WATTS = 55
 
 /**
  * Millimetres that the head drives, and from its laser to the middle of what its camera sees; and the feeds with which
@@ -23,8 +23,8 @@ export const MOTION = {
   sinksOverWork: true,
 }
 /** Turns of the roller's axis for a millimetre around the object, and moves of the feeder's for one of the material. */
-export const ROLLER = 0.59917
-export const FEEDER = -3.02
+export const ROLLER_TURNS_PER_MM = 0.59917
+export const FEEDER_MOVES_PER_MM = -3.02
 
 /** Accelerations of the machine, for readers of programs. */
 export function timeConfig(mode: string) {

@@ -3,9 +3,9 @@ import type { Page } from '@lathmere/framework'
 import { subTypeOf } from './kinds'
 
 /** Height over the slats where the head is in focus when it stands at its lowest (mm). */
-export const HIGHEST = 25
+export const HIGHEST_FOCUS = 25
 /** Height of the honeycomb panel over the slats (mm). */
-const PANEL = -3
+const PANEL_HEIGHT = -3
 /** Lowest place under the slats where something can lie (mm), by the machine's build. */
 const FLOOR = { '001': -40, '004': -50 }
 
@@ -18,25 +18,25 @@ export const lengthField = (mode: string) => (mode === MODE.LASER_PLANE ? 'thick
 export function surfaceHeight({ mode, form }: PageAbout): number | undefined {
   const length = form[lengthField(mode)]
   if (typeof length !== 'number') return undefined
-  return mode === MODE.LASER_PLANE ? length : HIGHEST - length
+  return mode === MODE.LASER_PLANE ? length : HIGHEST_FOCUS - length
 }
 
 /** Place of the head on its axis at which the page's work is in focus (mm). */
 export function focalLength(page: PageAbout): number | undefined {
   const height = surfaceHeight(page)
-  return height === undefined ? undefined : toFixedNumber(HIGHEST - height, 3)
+  return height === undefined ? undefined : toFixedNumber(HIGHEST_FOCUS - height, 3)
 }
 
 /** The deepest place that can be worked on. */
 export function lowestSurface(mode: string, snCode: string): number {
   if (mode === MODE.LASER_PLANE || mode === MODE.LASER_CYLINDER) return 0
-  return mode === MODE.HONEYCOMB_PANEL ? PANEL : FLOOR[subTypeOf(snCode)]
+  return mode === MODE.HONEYCOMB_PANEL ? PANEL_HEIGHT : FLOOR[subTypeOf(snCode)]
 }
 
 /** Value that the page's form takes over from a measurement, or the reason why it can't. */
 export function measuredLength(mode: string, height: number, snCode: string): { value: number } | { reason: string } {
   const isThick = mode === MODE.LASER_PLANE
-  if (height > HIGHEST)
+  if (height > HIGHEST_FOCUS)
     return {
       reason: isThick ? 'device.measure_guide.measure_over_thick' : 'device.measure_guide.measure_under_distance',
     }
@@ -44,5 +44,5 @@ export function measuredLength(mode: string, height: number, snCode: string): { 
     return {
       reason: isThick ? 'device.measure_guide.measure_under_thick' : 'device.measure_guide.measure_over_distance',
     }
-  return { value: toFixedNumber(isThick ? height : HIGHEST - height, 1) }
+  return { value: toFixedNumber(isThick ? height : HIGHEST_FOCUS - height, 1) }
 }

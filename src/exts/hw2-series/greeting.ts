@@ -11,5 +11,5 @@ export async function greet(session: Hw2Session): Promise<void> {
     wasFree && calls.driveHome(),
   ])
   for (const answer of told)
-    if (answer.status === 'rejected') machine.host.log.warn('after the connection', answer.reason)
+    if (answer.status === 'rejected') machine.app.log.warn('after the connection', answer.reason)
 }

@@ -3,9 +3,9 @@ import {
   ABOUT_WORK,
   fieldsOf,
   FIRMWARE_CALLS,
-  INSTALLER,
+  INSTALLER_PORT,
   isOn,
-  LATER,
+  PARTS_PORT,
   mergeAnswers,
   SYSTEM_CALLS,
   versionOf,
@@ -14,7 +14,7 @@ import {
 } from '@lathmere/framework'
 
 /** Port of the cameras. */
-const CAMERA = 8329
+const CAMERA_PORT = 8329
 
 const PHOTO_LIMIT = 60_000
 /** The longest time of a drive across the bed. */
@@ -23,14 +23,14 @@ const DRIVE_LIMIT = 30_000
 const photo = (stream: string) =>
   ({
     url: '/camera/snap',
-    port: CAMERA,
+    port: CAMERA_PORT,
     params: { stream },
     timeout: PHOTO_LIMIT,
     responseType: 'blob',
     read: (reply: Blob) => reply,
   }) satisfies Call
 const exposure = (stream: string) =>
-  ({ url: '/camera/exposure', port: CAMERA, method: 'post', params: { stream } }) as const
+  ({ url: '/camera/exposure', port: CAMERA_PORT, method: 'post', params: { stream } }) as const
 
 const HEAD = { url: '/peripheral/laser_head', method: 'post', timeout: DRIVE_LIMIT } as const
 const RECORDS = { url: '/dev/operateRecord', method: 'post' } as const
@@ -44,7 +44,7 @@ export const HTTP = {
   /** Mode in which it is: idle, asleep, at work. */
   mode: { url: '/processing/print_type', read: (reply: unknown) => String(fieldsOf(reply).mode ?? '') },
   /** Takes `state`, one of these. */
-  switchMode: { url: '/device/modeSwitch', port: LATER, method: 'post' },
+  switchMode: { url: '/device/modeSwitch', port: PARTS_PORT, method: 'post' },
 
   photo: photo('0'),
   closeUp: photo('1'),
@@ -64,7 +64,7 @@ export const HTTP = {
   setInfrared: { url: '/peripheral/ir_led', method: 'post' },
   distance: {
     url: '/peripheral/ir_measure_distance',
-    port: LATER,
+    port: PARTS_PORT,
     method: 'post',
     data: { action: 'get_distance', type: 'single' },
     read(reply: unknown) {
@@ -87,7 +87,7 @@ export const HTTP = {
   /** Records that it has kept of a flame. */
   fireRecords: {
     ...RECORDS,
-    port: LATER,
+    port: PARTS_PORT,
     data: { action: 'getFireMsg' },
     responseType: 'blob',
     timeout: 0,
@@ -105,7 +105,7 @@ export const HTTP = {
   },
   announceFirmware: {
     url: '/upgrade_version',
-    port: INSTALLER,
+    port: INSTALLER_PORT,
     params: { force_upgrade: '1', machine_type: 'KVQ' },
   },
 } satisfies CallTable

@@ -1,5 +1,5 @@
 import { MACHINE_INFO, type Driver, type Machine, type MachineInfo } from '@lathmere/framework'
-import { WATTS } from './config'
+import { DEFAULT_LASER_WATTS } from './config'
 import type { Sight } from './sight'
 
 /** Percent of the air pump's strength. */
@@ -82,7 +82,7 @@ export type Hw2<Info extends Hw2Info = Hw2Info, D extends Hw2Driver = Hw2Driver>
 
 export const HW2_INFO: Hw2Info = {
   ...MACHINE_INFO,
-  power: WATTS,
+  power: DEFAULT_LASER_WATTS,
   isCheckDrawer: true,
   isFinishReset: true,
   isExposureIncrease: false,

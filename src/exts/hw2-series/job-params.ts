@@ -1,19 +1,19 @@
 import { PROCESSING_MODE as MODE, SCAN_ORDER } from '@lathmere/common'
 import { axisRow, rotateMultipleOf, surfaceOf, type Job, type JobParams } from '@lathmere/framework'
 import { BED } from './areas'
-import { FEEDER, MOTION, ROLLER } from './config'
-import { focalLength, HIGHEST } from './focus'
+import { FEEDER_MOVES_PER_MM, MOTION, ROLLER_TURNS_PER_MM } from './config'
+import { focalLength, HIGHEST_FOCUS } from './focus'
 import type { Hw2Info } from './info'
 
 /** Turns of the roller's axis for a millimetre around the object, as other machines have it. */
 const COMMON_ROLLER = -0.6
 /** Millimetres that the head keeps to the highest place of a surface. */
-const SURFACE = { z_base: HIGHEST, z_max: HIGHEST - 4 }
+const SURFACE = { z_base: HIGHEST_FOCUS, z_max: HIGHEST_FOCUS - 4 }
 
 /** A cylinder turns under the dragged line; the head goes along it. */
 function rotary(job: Job): Partial<JobParams> {
   const { startX = 0, offsetX = 0, offsetY = 0 } = job.area
-  const multiple = rotateMultipleOf(job, ROLLER)
+  const multiple = rotateMultipleOf(job, ROLLER_TURNS_PER_MM)
   const rotateMultiple = multiple === undefined ? undefined : multiple / COMMON_ROLLER
   return {
     swap_xy: 1,
@@ -29,10 +29,10 @@ function rotary(job: Job): Partial<JobParams> {
 function fed({ area: { startX = 0, startY = 0, offsetX = 0, offsetY = 0 } }: Job): Partial<JobParams> {
   const start = startY + Math.abs(offsetY)
   return {
-    rotateMultiple: FEEDER,
+    rotateMultiple: FEEDER_MOVES_PER_MM,
     start: { x: startX, y: startY, z: 0 },
     offset: { x: Math.abs(offsetX), y: -start },
-    transform: [axisRow('P1', 'X', offsetX), axisRow('P2', 'U', start, FEEDER)],
+    transform: [axisRow('P1', 'X', offsetX), axisRow('P2', 'U', start, FEEDER_MOVES_PER_MM)],
   }
 }
 

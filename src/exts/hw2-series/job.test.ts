@@ -9,14 +9,14 @@ import { forever, sendDesign, squareDesign, squareOutline } from '../test-job'
 import { createTestPage, type TestPage } from '../test-page'
 import type { Hw2 } from './info'
 
-let app: TestPage
+let testPage: TestPage
 beforeEach(async () => {
   messageServices.showAlarms = () => undefined
   vi.stubGlobal('localStorage', { getItem: () => null, setItem: () => undefined })
-  app = await createTestPage()
+  testPage = await createTestPage()
 })
 afterEach(async () => {
-  await app.close()
+  await testPage.close()
   vi.unstubAllGlobals()
 })
 
@@ -28,13 +28,13 @@ const design = (mode: string, form: PageForm, x: number, y: number, type?: strin
 async function connect(options: Partial<HwDeviceOptions> = {}) {
   const device = await startHwDevice({
     model: 'HW2',
-    address: `${app.block}.2`,
+    address: `${testPage.block}.2`,
     timeFactor: Infinity,
     ...options,
   })
-  app.atEnd(() => device.close())
-  const { machine, told } = app.create(options.model === 'HW3' ? newer : model, { form: { materials: [] } })
-  const link = await app.attach(machine, await app.lineTo(device.machine.address))
+  testPage.atEnd(() => device.close())
+  const { machine, told } = testPage.create(options.model === 'HW3' ? newer : model, { form: { materials: [] } })
+  const link = await testPage.attach(machine, await testPage.lineTo(device.machine.address))
   return { machine, told, link, device: device.machine }
 }
 
@@ -164,8 +164,8 @@ test('the newer machine takes the lines of its own programs', async () => {
 test('a machine that is met at work tells what it does, and one that rests what is broken', async () => {
   const { machine, device } = await connect({ timeFactor: 0.1 })
   async function meet(): Promise<Hw2> {
-    const { machine } = app.create(model)
-    await app.attach(machine, await app.lineTo(device.address))
+    const { machine } = testPage.create(model)
+    await testPage.attach(machine, await testPage.lineTo(device.address))
     return machine
   }
   await sendDesign(machine, design('LASER_PLANE', { thickness: 3 }, 20, 20))
@@ -179,7 +179,7 @@ test('a machine that is met at work tells what it does, and one that rests what 
 })
 
 test('a job is refused as long as nobody knows how far away its material lies', async () => {
-  const { machine } = app.create(model)
+  const { machine } = testPage.create(model)
   for (const [mode, field] of [
     ['LASER_PLANE', 'thickness'],
     ['FREE_PLANE', 'focalLength'],

@@ -15,8 +15,8 @@ interface Measured {
 }
 
 /** Has the kit read how high the surface lies on which the infrared spot falls, and where across the bed that is. */
-async function readSpot({ driver, host }: Hw2, camera: 'bed' | 'head'): Promise<{ z: number; y?: number }> {
-  const { files, kit } = host
+async function readSpot({ driver, app }: Hw2, camera: 'bed' | 'head'): Promise<{ z: number; y?: number }> {
+  const { files, kit } = app
   const isCloseUp = camera === 'head'
   const name = isCloseUp ? 'local' : 'global'
   const [photo, grid, spots] = ['jpg', 'json', 'txt'].map((end) => files.getPath(`camera/hw2-spot.${end}`))
@@ -58,9 +58,9 @@ export const measureUnderHead = async (machine: Hw2): Promise<number> =>
 /** Measures by the head, at a place that the user chooses. Nothing when he gives up. */
 export async function measurePrecisely(machine: Hw2, page: Pick<Page, 'mode'>): Promise<Measured | undefined> {
   await passChecks(machine, readyToDrive)
-  const { host, link, info, driver } = machine
+  const { app, link, info, driver } = machine
   const marker = spotMarker(page.mode, info)
-  const corner = await host.editor.markPlace('ipad.editor.select_precise_measure', link!.closed, marker)
+  const corner = await app.editor.markPlace('ipad.editor.select_precise_measure', link!.closed, marker)
   if (!corner) return undefined
   const offset = gaugeOffset(machine)
   const { x, y } = toBed(page, { x: corner.x + SPOT.width / 2, y: corner.y + SPOT.height / 2 })
@@ -68,6 +68,6 @@ export async function measurePrecisely(machine: Hw2, page: Pick<Page, 'mode'>): 
     await driver!.driveHead({ x: x - offset.x, y: y - offset.y })
     return { value: lengthAt(machine, page.mode, await measureUnderHead(machine)) }
   } finally {
-    void driver!.driveHome().catch((error) => host.log.warn('the head did not drive home', error))
+    void driver!.driveHome().catch((error) => app.log.warn('the head did not drive home', error))
   }
 }

@@ -5,10 +5,10 @@ import { areaOf, BED } from './areas'
 import { CAMERA } from './camera'
 import { ELEMENTS, FLAT_MODES, FORMS, MODES, SPEEDS, TYPES } from './catalogues'
 import { CHECKS, MEASURED } from './checks'
-import { WATTS } from './config'
+import { DEFAULT_LASER_WATTS } from './config'
 import { connect } from './driver'
 import { elementFields } from './element-fields'
-import { HIGHEST } from './focus'
+import { HIGHEST_FOCUS } from './focus'
 import { HTTP } from './http-api'
 import { HW2_INFO, type Hw2Driver, type Hw2Info } from './info'
 import { hw2Job } from './job'
@@ -37,7 +37,7 @@ export const hw2 = ({ wording = HW2_WORDING, ...own }: Hw2Options): Model<Hw2Inf
   firmware: { isSplit: true },
   pictures: machinePictures(hw2Look(own.id)),
   // Its laser can't be changed.
-  pages: {
+  helpPages: {
     ...SUPPORT_PAGES,
     laserFaq: '',
     guide: '/doc/hw2/book',
@@ -59,7 +59,7 @@ export const hw2 = ({ wording = HW2_WORDING, ...own }: Hw2Options): Model<Hw2Inf
     [MODE.FREE_PLANE]: { text: 'device.hw2.remove_slat_tip' },
     [MODE.CURVE_PROCESS]: { text: 'device.measure.curve_mode_tip' },
   },
-  maxThickness: HIGHEST,
+  maxThickness: HIGHEST_FOCUS,
   camera: CAMERA,
   surface: SURFACE,
   batchFill: {
@@ -72,7 +72,7 @@ export const hw2 = ({ wording = HW2_WORDING, ...own }: Hw2Options): Model<Hw2Inf
   },
   screens: { ProcessingModeForm: defineAsyncComponent(() => import('./screens/ProcessingModeForm.vue')) },
   settings,
-  jobPage: { ...JOB_PAGE, finishedTips: () => ['device.hw2.clean_baseplate'] },
+  jobScreen: { ...JOB_PAGE, finishedTips: () => ['device.hw2.clean_baseplate'] },
   on: REACTIONS,
 
   entry: MEASURED,
@@ -83,7 +83,7 @@ export const hw2 = ({ wording = HW2_WORDING, ...own }: Hw2Options): Model<Hw2Inf
   marks,
   async identify(link) {
     const about = await link.calls(HTTP).about()
-    return { ...about, power: about.power || WATTS }
+    return { ...about, power: about.power || DEFAULT_LASER_WATTS }
   },
   connect,
   ...own,

@@ -7,7 +7,7 @@ import type { Hw2 } from './info'
 async function pageChanged(machine: Hw2): Promise<void> {
   dropStrayCloseUp(machine)
   await followBed(machine)
-  await layCloseUp(machine).catch((error) => machine.host.log.error('the close-up does not follow', error))
+  await layCloseUp(machine).catch((error) => machine.app.log.error('the close-up does not follow', error))
 }
 
 export const REACTIONS: Reactions<Hw2> = {

@@ -21,7 +21,7 @@ export function readLine(session: Hw2Session, line: string): void {
   machine.alarms.report(key, speech.faults)
   machine.update(factsOf(report))
   if (module === 'GAP' && type === 'CLOSE') noteClosedLid(machine)
-  if (key === FIRE) followFire(session).catch((error) => machine.host.log.warn('the flame', error))
+  if (key === FIRE) followFire(session).catch((error) => machine.app.log.warn('the flame', error))
   const status = module === 'STATUS_CONTROLLER' ? STATE_WORDS[type] : undefined
   if (!status) return
   session.reportedStates++
@@ -38,9 +38,9 @@ function factsOf({ module, type, info }: Report): Partial<Hw2Info> {
 
 /** Acts on a closed lid: whoever has opened it may have moved what lies there. */
 function noteClosedLid(machine: Hw2): void {
-  const { info, host } = machine
-  const isMeasured = host.editor.machine === machine && surfaceOf(info, host.editor.page)
-  if (isMeasured) host.showToast('device.measure.move_tip')
+  const { info, app } = machine
+  const isMeasured = app.editor.machine === machine && surfaceOf(info, app.editor.page)
+  if (isMeasured) app.showToast('device.measure.move_tip')
   else outdateBedPhoto(machine)
 }
 
@@ -49,6 +49,6 @@ async function followFire({ machine, calls }: Hw2Session): Promise<void> {
   const { alarms } = await calls.runningStatus()
   const alarm = alarms.find(({ key }) => key === FIRE)
   if (!alarm) return
-  machine.host.track('getFireLevel', { x: alarm.level === 'fatal' ? 2 : 1 })
+  machine.app.track('getFireLevel', { x: alarm.level === 'fatal' ? 2 : 1 })
   await sendFireRecords(machine)
 }

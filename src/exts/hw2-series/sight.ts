@@ -28,7 +28,7 @@ export interface Sight {
 const INDEX = { head: 1, bed: 2 }
 const BRIGHTEST = 255
 /** Milliseconds until the probe's light is steady. */
-const SETTLING = 100
+const SETTLING_MS = 100
 
 const EXPOSURES = { bed: { spot: 80, usual: 100, bright: 1000 }, head: { spot: 100, usual: 150, bright: 500 } }
 
@@ -38,7 +38,7 @@ const setInfrared = ({ calls }: Hw2Session, camera: CameraName, isOn: boolean) =
 
 async function restoreLights(session: Hw2Session): Promise<void> {
   const { machine, restingShine } = session
-  const { info, host } = machine
+  const { info, app } = machine
   const light = { bright: BRIGHTEST, dark: 0 }[restingShine as string] ?? info.fillLightBrightness ?? 0
   const isPointing = restingShine === 'pointing' || restingShine === 'dark'
   const changes = [
@@ -47,7 +47,7 @@ async function restoreLights(session: Hw2Session): Promise<void> {
     setInfrared(session, 'bed', false),
   ]
   for (const change of await Promise.allSettled(changes))
-    if (change.status === 'rejected') host.log.warn('a light was not set back', change.reason)
+    if (change.status === 'rejected') app.log.warn('a light was not set back', change.reason)
 }
 
 export function setShine(session: Hw2Session, shine: Shine): Promise<void> {
@@ -101,6 +101,6 @@ export function readCameraFile({ calls, cameraFiles }: Hw2Session, name: string)
 
 export const probeHeight = (session: Hw2Session): Promise<number> =>
   whileLit(session, 0, 'head', async () => {
-    await sleep(SETTLING)
+    await sleep(SETTLING_MS)
     return session.calls.distance()
   })

@@ -1,7 +1,7 @@
 import { DIRECTION, PROCESSING_MODE as MODE } from '@lathmere/common'
 import type { SurfaceGauge, SurfacePoint } from '@lathmere/framework'
 import { readyToDrive } from './checks'
-import { HIGHEST } from './focus'
+import { HIGHEST_FOCUS } from './focus'
 import type { Hw2, Hw2Info, Point } from './info'
 import { gaugeOf, subTypeOf } from './kinds'
 import { gaugeOffset, measureUnderHead } from './measuring'
@@ -38,17 +38,17 @@ export const SURFACE: SurfaceGauge<Hw2> = {
   limits(info, mode) {
     const { x, y } = reachOf(info, mode)
     const most = { columns: Math.ceil(x / PITCH), rows: Math.ceil(y / PITCH) }
-    return { most, heights: [LOWEST[subTypeOf(info.snCode)], HIGHEST] }
+    return { most, heights: [LOWEST[subTypeOf(info.snCode)], HIGHEST_FOCUS] }
   },
   async open({ driver }) {
     await driver!.switchMode('P_IDLE')
     await driver!.shine('pointing')
   },
-  async jog({ driver, info, host }, direction, distance) {
+  async jog({ driver, info, app }, direction, distance) {
     const from = await driver!.headPlace()
     const step = STEPS[direction] ?? { x: 0, y: 0 }
     const wanted = { x: from.x + step.x * distance, y: from.y + step.y * distance }
-    const end = reachOf(info, host.editor.page.mode)
+    const end = reachOf(info, app.editor.page.mode)
     const place = { x: keepWithin(wanted.x, end.x), y: keepWithin(wanted.y, end.y) }
     await driver!.driveHead(place)
     return wanted.x - place.x >= BEYOND || wanted.y - place.y >= BEYOND

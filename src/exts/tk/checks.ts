@@ -60,7 +60,7 @@ const watched = flameCheck<Tk>(
   async (machine) => {
     await driverOf<TkDriver>(machine).set('M309', `N${FLAME_ALARM.LOW}`)
     machine.update({ flameAlarmSensitivity: FLAME_ALARM.LOW })
-    machine.host.showToast('app_v2_2.fire_detection_enabled', 'success')
+    machine.app.showToast('app_v2_2.fire_detection_enabled', 'success')
   },
 )
 

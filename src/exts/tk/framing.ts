@@ -23,7 +23,7 @@ export async function traceFrame(session: TkSession, { name }: Program, job: Job
     if (!isThere) await goToStart(session, job)
     if (isByHand && !isThere) return
     beginWork(session, true)
-    await way.trace(await machine.host.files.readText(job.folder + name))
+    await way.trace(await machine.app.files.readText(job.folder + name))
     // It may be stopped before anybody asks it.
     if (silent) silent.wasIdle = false
   } catch (error) {

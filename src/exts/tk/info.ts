@@ -83,6 +83,6 @@ export const isFromOrigin = ({ processStartPoint }: PageForm): boolean =>
   processStartPoint === PROCESS_START_POINT.ABSOLUTE
 
 /** The open page. */
-export function pageOf({ host }: Tk): Page {
-  return host.editor.page
+export function pageOf({ app }: Tk): Page {
+  return app.editor.page
 }

@@ -104,7 +104,7 @@ export function tk(options: TkOptions): Model<TkInfo, TkDriver> {
     info: TK_INFO,
     defaultPower: LASER_POWER.TEN,
     losesJob: true,
-    pages: { ...SUPPORT_PAGES, cancelledJob: 'cancelled-jobs' },
+    helpPages: { ...SUPPORT_PAGES, cancelledJob: 'cancelled-jobs' },
     pictures: machinePictures(look),
     modes: offer.modes,
     plannedModes: [MODE.LASER_PLANE, MODE.SUPER_LASER_PLANE, MODE.SCREEN_PRINT],
@@ -123,7 +123,7 @@ export function tk(options: TkOptions): Model<TkInfo, TkDriver> {
     settings: tkSettings,
     screens: isNewer ? NEWER_SCREENS : TK_SCREENS,
     isLit: ({ isFraming, isLowLight }) => isFraming || isLowLight,
-    jobPage: {
+    jobScreen: {
       notice: ({ power }) =>
         isNewer && Number(power) === LASER_POWER.FORTY ? 'device.process.air_assist_set_tip_for_40w' : undefined,
       warning: (info) => (hasRedDot(info) ? 'device.process.over_temperature_tip' : undefined),

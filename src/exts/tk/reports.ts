@@ -65,18 +65,18 @@ function readKeyWord(session: TkSession, word: string): void {
     noteLightOff(machine)
   } else if (word === WORD.KEY_MISSING) {
     flags.errorSeen = true
-    machine.host.showToast('device.process.no_key_lock', 'warning')
+    machine.app.showToast('device.process.no_key_lock', 'warning')
     stopJobInBackground(session)
   }
 }
 
 /** Gives the machine the program that it waits for. If that fails, it would wait for ever. */
 function streamJob(session: TkSession): void {
-  const { host } = session.machine
+  const { app } = session.machine
   session.way.stream?.().catch((error) => {
-    host.log.error('the job was not streamed', error)
-    host.showToast('device.process.gcode_upload_fail', 'error')
-    stopWork(session).catch((reason) => host.log.error('the machine was not stopped', reason))
+    app.log.error('the job was not streamed', error)
+    app.showToast('device.process.gcode_upload_fail', 'error')
+    stopWork(session).catch((reason) => app.log.error('the machine was not stopped', reason))
   })
 }
 

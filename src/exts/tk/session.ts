@@ -62,4 +62,4 @@ export interface TkSession {
 
 /** Leaves the machine to a task that nobody waits for. */
 export const inBackground = ({ machine }: TkSession, task: Promise<unknown>): void =>
-  void task.catch((error) => machine.host.log.error('the machine did not answer', error))
+  void task.catch((error) => machine.app.log.error('the machine did not answer', error))

@@ -1,6 +1,6 @@
 import { sleep } from '@lathmere/common'
 
-const PAUSE = 1000
+const QUESTION_INTERVAL_MS = 1000
 
 /** Older firmware says nothing by itself. Every second it is asked whether it is idle, and each change is passed on. */
 export class SilentMachine {
@@ -21,7 +21,7 @@ export class SilentMachine {
     return this.leaveAlone(async () => {
       await start()
       do {
-        await sleep(PAUSE)
+        await sleep(QUESTION_INTERVAL_MS)
         signal?.throwIfAborted()
       } while (!(await this.isIdle()))
     })
@@ -39,7 +39,7 @@ export class SilentMachine {
 
   private async follow(closed: AbortSignal): Promise<void> {
     while (!closed.aborted) {
-      await sleep(PAUSE)
+      await sleep(QUESTION_INTERVAL_MS)
       if (this.isLeftAlone) continue
       const isIdle = await this.isIdle().catch(() => this.wasIdle)
       if (this.isLeftAlone || closed.aborted || isIdle === this.wasIdle) continue

@@ -18,12 +18,12 @@ async function endPointing(session: TkSession): Promise<void> {
 /** Asks the machine what it does, and switches off the light of one that is idle. */
 export async function readState(session: TkSession): Promise<void> {
   const { machine, way, speech, silent, read } = session
-  const { info, host } = machine
+  const { info, app } = machine
   machine.update({ lightPower: lightPowerOf(speech.process, info) })
   if (speech.needsKey) machine.update({ isUsbKeyLock: await way.hasKey() })
   // A machine says only that it is busy; how its job was left stands in the list of jobs. The machine is asked last:
   // a job that ends meanwhile must not seem to go on for ever.
-  const job = await host.tasks.running(info.snCode)
+  const job = await app.tasks.running(info.snCode)
   const isIdle = await way.isIdle()
   if (silent) silent.wasIdle = isIdle
   if (!isIdle) {
@@ -32,7 +32,7 @@ export async function readState(session: TkSession): Promise<void> {
   }
   // One that doesn't take it can be used all the same.
   await raceWithTimeout(endPointing(session), POINTING_LIMIT).catch((error) =>
-    host.log.warn('the light may still be on', error),
+    app.log.warn('the light may still be on', error),
   )
   noteLightOff(machine)
   machine.update({ isFraming: false })

@@ -30,9 +30,9 @@ async function stopJob({ flags, way, read }: TkSession): Promise<void> {
 }
 
 export function stopJobInBackground(session: TkSession): void {
-  const { host } = session.machine
+  const { app } = session.machine
   stopJob(session).catch((error) => {
-    host.log.error('the machine was not stopped', error)
-    host.showToast('device.process.cancel_not_confirmed', 'error')
+    app.log.error('the machine was not stopped', error)
+    app.showToast('device.process.cancel_not_confirmed', 'error')
   })
 }

@@ -68,7 +68,7 @@ const HEAT_ERROR = fault(WORD.TOO_HOT, 'device.error.err_temp_error', {
   canBeIgnored: false,
   confirmLabelKey: 'component.button.iknow',
   faqLabelKey: 'component.button.get_help',
-  page: 'cancelledJob',
+  helpPage: 'cancelledJob',
 })
 const WITH_HEAT_ERROR: (string | undefined)[] = [BEFORE_START, PAUSE_PROCESS, START_PROCESS, FINISH_PROCESS]
 

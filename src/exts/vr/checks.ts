@@ -24,7 +24,7 @@ export const coverClosed: Check<AnyVr> = {
   name: 'gapClose',
   refuses: ({ info }) => !!info.gapCheck && info.isCoverOpen !== false,
   explain: (machine) =>
-    machine.host.show({
+    machine.app.show({
       key: 'device.process.gap_check_close_tips',
       link: {
         labelI18nKey: 'device.process.go_to_close',

@@ -3,7 +3,7 @@ import { isFraming, stopFraming, type About, type Job } from '@lathmere/framewor
 import type { Vr } from './info'
 
 /** Smallest distance from the focus that counts (mm); less is rounding. */
-export const TOLERANCE = 0.1
+export const FOCUS_TOLERANCE = 0.1
 /** Milliseconds in which a machine tells where its head is. */
 const ANSWER_LIMIT = 3000
 /** Milliseconds in which a head has arrived, and between two looks at it. */
@@ -11,15 +11,15 @@ const ARRIVAL_LIMIT = 60_000
 const LOOK_AGAIN = 500
 
 /** Has a machine tell where its head is. One that doesn't leaves what was known. */
-export const askHeight = ({ host }: Vr<any, any>, ask: () => Promise<unknown>): Promise<unknown> =>
-  withTimeout(ask, ANSWER_LIMIT).catch((error) => host.log.warn('the height is not known', error))
+export const askHeight = ({ app }: Vr<any, any>, ask: () => Promise<unknown>): Promise<unknown> =>
+  withTimeout(ask, ANSWER_LIMIT).catch((error) => app.log.warn('the height is not known', error))
 
 /**
  * Thickness of what is worked (mm). A head in focus on the bare bed tells 0, though a material was chosen since: then
  * that counts.
  */
-export function workedThickness({ host }: Vr<any, any>, { form }: Job): number | null | undefined {
-  const chosen = host.form.materials.find(({ id }) => id === form.material)
+export function workedThickness({ app }: Vr<any, any>, { form }: Job): number | null | undefined {
+  const chosen = app.form.materials.find(({ id }) => id === form.material)
   return form.thickness || chosen?.thickness || form.thickness
 }
 
@@ -41,14 +41,14 @@ export async function offerFocus(
   { signal }: About,
   { thickness, focus, isThere }: Focusing,
 ): Promise<boolean> {
-  const { host } = machine
+  const { app } = machine
   const question = {
     content: 'device.process.out_of_focus',
     values: { thickness: lengthText(thickness) },
     yes: 'device.process.focus_first',
     no: 'device.process.edge_collision_prompt_confirm',
   }
-  const answer = await host.ask(question, signal)
+  const answer = await app.ask(question, signal)
   if (answer !== 'yes') return answer === 'no'
   if (isFraming(machine)) await stopFraming(machine)
   if (!(await focus())) return false
@@ -56,7 +56,7 @@ export async function offerFocus(
   while (!(await isThere())) {
     signal?.throwIfAborted()
     if (Date.now() - started > ARRIVAL_LIMIT) {
-      host.showToast('device.process.request_status_fail', 'error')
+      app.showToast('device.process.request_status_fail', 'error')
       return false
     }
     await sleep(LOOK_AGAIN)

@@ -16,7 +16,7 @@ const idsOf = ({ elements }: Job) => elements.flatMap(({ items }) => items.map((
 
 /** Along the outer edge of the design, or around its box. */
 export async function traceOutline(machine: Machine, job: Job, settings: FrameSettings, signal: AbortSignal) {
-  const path = settings.mode === WalkBorder.OUTLINE ? await machine.host.editor.outline(idsOf(job)) : ''
+  const path = settings.mode === WalkBorder.OUTLINE ? await machine.app.editor.outline(idsOf(job)) : ''
   return makeFrame(machine, job, { ...settings, ...(path && { path }) }, signal)
 }
 
@@ -27,32 +27,32 @@ const isBurntIn =
 
 /** A machine that frames shows these elements from now on. */
 async function traceElements(machine: Vr<any, any>, ids: readonly string[]): Promise<void> {
-  const { host } = machine
+  const { app } = machine
   if (!ids.length) return
   await followFrame(machine, async (signal) => {
-    const design = await host.page('frame', ids)
+    const design = await app.page('frame', ids)
     const isBurnt = isBurntIn(design)
     if (!ids.some((id) => isBurnt({ id }))) return undefined
     // Elements beside the work area are not handed out at all.
     if (design.items.some(isBurnt)) return prepareJob(machine, design, 'frame', signal)
-    host.showToast('device.process.element_out_zoom')
+    app.showToast('device.process.element_out_zoom')
     return undefined
   })
 }
 
 /** A machine that frames shows all of the page from now on; one with nothing to show ends its frame. */
 async function tracePage(machine: Vr<any, any>): Promise<void> {
-  const { host, driver } = machine
-  const { mode } = host.editor.page
+  const { app, driver } = machine
+  const { mode } = app.editor.page
   // The frame of another mode is ended anyway.
   if (driver?.traced && driver.traced.mode !== mode) return
   await followFrame(machine, async (signal) => {
-    const design = await host.page('frame', host.editor.elementIds)
+    const design = await app.page('frame', app.editor.elementIds)
     try {
       if (design.items.some(isBurntIn(design))) return await prepareJob(machine, design, 'frame', signal)
     } catch (error) {
       signal.throwIfAborted()
-      host.log.info('the page is not framed', error)
+      app.log.info('the page is not framed', error)
     }
     await stopFraming(machine)
     return undefined
@@ -61,7 +61,7 @@ async function tracePage(machine: Vr<any, any>): Promise<void> {
 
 /** Reactions of a machine whose frame follows the design, but in modes in which it is traced only once. */
 export const frameReactions = (isTracedOnce: (mode: string) => boolean): Reactions<Vr<any, any>> => {
-  const follows = ({ host }: Vr<any, any>) => !isTracedOnce(host.editor.page.mode)
+  const follows = ({ app }: Vr<any, any>) => !isTracedOnce(app.editor.page.mode)
   return {
     selected: (machine, ids) => (follows(machine) ? traceElements(machine, ids) : undefined),
     redrawn: (machine) => (follows(machine) ? tracePage(machine) : undefined),

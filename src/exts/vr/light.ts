@@ -32,9 +32,9 @@ interface DelayCalls {
 }
 
 /** A machine that does not tell its delays works all the same. */
-export const askDelays = ({ host, info }: Vr<any, any>, calls: DelayCalls): Promise<DelayTables> =>
+export const askDelays = ({ app, info }: Vr<any, any>, calls: DelayCalls): Promise<DelayTables> =>
   calls.delays().catch((error) => {
-    host.log.error('the delays are not known', error)
+    app.log.error('the delays are not known', error)
     return info.delays
   })
 
@@ -69,5 +69,5 @@ export async function openFlameAlarm(machine: Vr<any, any>, more: object = {}): 
   const values = { flameAlarm: true, ...more }
   await machine.driver!.configure(values, 'flameAlarm')
   machine.update(values)
-  machine.host.showToast('app_v2_2.fire_detection_enabled', 'success')
+  machine.app.showToast('app_v2_2.fire_detection_enabled', 'success')
 }

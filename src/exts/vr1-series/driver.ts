@@ -23,7 +23,7 @@ export function connect(machine: Vr1, link: Link, rules: OwnRules = {}): Vr1Driv
 
     send: (job, run, transfer) => sendProgram(session, job, run, transfer),
     async frame({ name }, job) {
-      await traceProgram(session, await machine.host.files.readText(job.folder + name), job.mode, job)
+      await traceProgram(session, await machine.app.files.readText(job.folder + name), job.mode, job)
     },
     trace(program, mode) {
       noteErrand(machine, PROGRAM)

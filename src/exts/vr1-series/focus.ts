@@ -1,6 +1,6 @@
 import { PROCESSING_MODE, toFixedNumber } from '@lathmere/common'
 import { changeSetting, connected, Refused, type Check } from '@lathmere/framework'
-import { askHeight, offerFocus, TOLERANCE, workedThickness } from '../vr/focus'
+import { askHeight, offerFocus, FOCUS_TOLERANCE, workedThickness } from '../vr/focus'
 import { showThickness } from '../vr/thickness'
 import type { Vr1 } from './info'
 
@@ -22,7 +22,7 @@ export function thicknessAt(z: number, mode: string): number {
 /** While the head is on its way, the page already shows for what. */
 export function followHead(machine: Vr1): void {
   const { aim, isHomed, z } = machine.info
-  const { mode } = machine.host.editor.page
+  const { mode } = machine.app.editor.page
   if (machine.driver && isHomed && z !== undefined && FOCUSED.includes(mode))
     showThickness(machine, aim?.thickness ?? thicknessAt(z, mode))
 }
@@ -44,14 +44,14 @@ export async function focusOn(
   machine.update({ aim })
   followHead(machine)
   async function moveHead() {
-    const { host, info, driver, link } = machine
+    const { app, info, driver, link } = machine
     const question = {
       title: 'device.auto_focus.auto_focus_remain_modal_head',
       content: 'mobile.auto_focus.auto_focus_remain_tip',
       yes: 'device.common.confirm',
       no: 'device.common.cancel',
     }
-    isWanted = info.isHomed || (await host.ask(question, link?.closed)) === 'yes'
+    isWanted = info.isHomed || (await app.ask(question, link?.closed)) === 'yes'
     if (!isWanted) return
     await driver!.moveTo(lowest + within(thickness, thickest)).catch((error) => {
       // The head was sent elsewhere before it got there.
@@ -69,7 +69,7 @@ function isOutOfFocus({ info: { isHomed, z } }: Vr1, mode: string, thickness?: n
   if (!isHomed || z === undefined) return !isHomed
   const { lowest, thickest } = focusRange(mode)
   const above = z - (lowest + within(thickness ?? 0, thickest))
-  return above < -TOLERANCE || (typeof thickness === 'number' && above > TOLERANCE)
+  return above < -FOCUS_TOLERANCE || (typeof thickness === 'number' && above > FOCUS_TOLERANCE)
 }
 
 /** The head may still be on its way, or at home since the power was off: the user decides what becomes of the job. */

@@ -48,7 +48,7 @@ export async function stopFrame({ machine, calls }: Vr1Session): Promise<void> {
 /** Over the extender the platform moves too: the user is told once more what to do, until he knows. */
 async function explainFrame(session: Vr1Session): Promise<void> {
   session.explanation = new AbortController()
-  const answer = await session.machine.host.ask(
+  const answer = await session.machine.app.ask(
     {
       title: 'device.process.extend_walk_border_tip_modal_head',
       content: 'device.process.extend_walk_border_tip',
@@ -62,7 +62,7 @@ async function explainFrame(session: Vr1Session): Promise<void> {
 
 /** Hands over a job's outline, which the user can have the machine show while the job waits for its button. */
 export async function storeOutline(session: Vr1Session, { folder, mode, frame }: Job): Promise<void> {
-  const outline = frame && (await session.machine.host.files.readText(folder + frame.name))
+  const outline = frame && (await session.machine.app.files.readText(folder + frame.name))
   if (outline) await sendFrame(session, outline, mode, { operate: 'upload' })
 }
 

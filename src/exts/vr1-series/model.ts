@@ -82,7 +82,7 @@ export const vr1 = ({
   traits: VR1_TRAITS,
   pictures: machinePictures(vr1Look(label)),
   // Its heads can't be changed, and are always known.
-  pages: { ...SUPPORT_PAGES, laserFaq: '', irPreheat: 'infrared-preheating' },
+  helpPages: { ...SUPPORT_PAGES, laserFaq: '', irPreheat: 'infrared-preheating' },
   info: VR1_INFO,
   firmware: FIRMWARE,
   modes: MODES,
@@ -100,7 +100,7 @@ export const vr1 = ({
   modeTips: { [MODE.LASER_CYLINDER]: { text: 'device.vr1.cylinder_connected_placed_tip', link: rotaryHelp } },
   testCard: { textSpeed: 150 },
   framing: () => FRAMING,
-  jobPage: { sendsWhileFraming: true, restReason: whyResting },
+  jobScreen: { sendsWhileFraming: true, restReason: whyResting },
   on: REACTIONS,
 
   checks: { ...VR_CHECKS, send: [...VR_CHECKS.send, inFocus] },

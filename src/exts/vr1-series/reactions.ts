@@ -17,7 +17,7 @@ function pageChanged(machine: Vr1, { mode }: Page, before?: Page): void {
   if (isOther && mode === PROCESSING_MODE.LASER_EXTENDER && !isWorking(machine)) void offerExtenderWizard(machine)
   if (!isOther || !isFraming(machine)) return
   void stopFraming(machine)
-  machine.host.showToast('device.vr1.walk_border_follow_stop')
+  machine.app.showToast('device.vr1.walk_border_follow_stop')
 }
 
 /** Asks for the head's place. It may be a while until that is known, and nobody has to wait for it. */

@@ -20,7 +20,7 @@ export async function sendProgram(session: Vr1Session, job: Job, run: Run, trans
 
 /** Fails only when the infrared source would stay cold: no other job needs it. */
 function prepareSource({ machine, calls }: Vr1Session, needPreheat: boolean): Promise<unknown> {
-  const noteRefusal = (error: unknown) => machine.host.log.warn('the light source was not prepared', error)
+  const noteRefusal = (error: unknown) => machine.app.log.warn('the light source was not prepared', error)
   const preheating = calls.setConfigs({ data: { kv: { needPreheat } } })
   if (!needPreheat) return preheating.catch(noteRefusal)
   const pointing = calls.focus({ data: { action: 'light_source', switch: 'red', power: 0 } })

@@ -19,13 +19,13 @@ export const ALARMS: readonly Alarm[] = [
   alarm('BOARD_FAN.VALUE_WARNING', 'BOARD_FAN', 'device.error.board_fan'),
   alarm('BOARDS.ELEMENT_NOT_FOUND', 'BOARDS', 'device.error.communication_abnormality'),
   alarm('CAMERA.OPERATION_FAILED', 'CAMERA', 'device.error.camera_abnormality'),
-  alarm('GYRO_SENSOR.MACHINE_TILTED', 'GYRO_SENSOR', 'device.error.err_moving_check', { page: 'tilted' }),
+  alarm('GYRO_SENSOR.MACHINE_TILTED', 'GYRO_SENSOR', 'device.error.err_moving_check', { helpPage: 'tilted' }),
   alarm('FIRE_RECOGNITION.FIND_EXCEPTION', 'FIRE_RECOGNITION', 'device.error.err_flame_check', {
     type: 'fire',
     canBeIgnored: true,
-    page: 'flame',
+    helpPage: 'flame',
   }),
-  alarm('MACHINE_LOCK.OPEN', 'MACHINE_LOCK', 'device.error.err_key_lock', { page: 'key' }),
+  alarm('MACHINE_LOCK.OPEN', 'MACHINE_LOCK', 'device.error.err_key_lock', { helpPage: 'key' }),
 ]
 
 const FAULTS: Readonly<Record<string, Fault | undefined>> = {

@@ -20,7 +20,7 @@ const isHeadAtWork = ({ info }: Vr3) => !!info.isMeasuring || isHeadBusy(info.st
 
 /** Says what the head does, and offers to end that: nothing is lost by it. */
 const tellHeadWork = (key: string) => (machine: Vr3) =>
-  machine.host.show({
+  machine.app.show({
     key,
     options: { duration: 5000 },
     link: {

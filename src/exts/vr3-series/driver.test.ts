@@ -4,14 +4,14 @@ import { startVr3Device, type Vr3Device } from '../../../machines/vr/vr3-device'
 import { createTestPage, type TestPage } from '../test-page'
 import { model } from '../VR3'
 
-let app: TestPage
+let testPage: TestPage
 let device: Vr3Device
 beforeEach(async () => {
-  app = await createTestPage()
-  device = await startVr3Device({ model: 'VR3', address: `${app.block}.2`, timeFactor: Infinity })
-  app.atEnd(() => device.close())
+  testPage = await createTestPage()
+  device = await startVr3Device({ model: 'VR3', address: `${testPage.block}.2`, timeFactor: Infinity })
+  testPage.atEnd(() => device.close())
 })
-afterEach(() => app.close())
+afterEach(() => testPage.close())
 
 test('a new machine is told its home network', async () => {
   async function request({ url, method, params, headers, data }: any) {
@@ -21,23 +21,23 @@ test('a new machine is told its home network', async () => {
     const answer: any = await reply.json()
     return answer.code ? Promise.reject(answer) : answer.data
   }
-  const host = { request, log: console } as any
-  expect(await tellNetwork(host, model.traits.wifiSetup, 'Home', 'secret words')).toBe(true)
+  const app = { request, log: console } as any
+  expect(await tellNetwork(app, model.traits.wifiSetup, 'Home', 'secret words')).toBe(true)
   expect(device.machine.wifi).toEqual({ name: 'Home', password: 'secret words' })
 })
 
 test('a machine that lacks a setting is connected, and tells the others', async () => {
   device.machine.storeJob(() => ({ read: () => null }), 'a job')
   delete device.machine.settings.enablePreheat
-  const { machine } = app.create(model)
-  await app.attach(machine, await app.lineTo(device.machine.address))
+  const { machine } = testPage.create(model)
+  await testPage.attach(machine, await testPage.lineTo(device.machine.address))
   expect(machine.info).toMatchObject({ status: 'BEFORE_START', taskId: 'a job' })
 })
 
 test('a machine that is met asleep says so, and which firmware could be newer', async () => {
   device.machine.fallAsleep()
-  const { machine } = app.create(model)
-  await app.attach(machine, await app.lineTo(device.machine.address))
+  const { machine } = testPage.create(model)
+  await testPage.attach(machine, await testPage.lineTo(device.machine.address))
   expect(machine.info.status).toBe('SLEEP')
   expect(machine.info.packages).toEqual([{ contentId: 'lmr-vr3-firmware', contentVersion: device.machine.version }])
   expect((await machine.driver!.photo({})).size).toBeGreaterThan(0)

@@ -6,24 +6,24 @@ import { framingPath } from '../QX403/framing-path'
 import { createTestPage, type TestPage } from '../test-page'
 import { measureThickness } from './focus'
 
-let app: TestPage
+let testPage: TestPage
 beforeEach(async () => {
   messageServices.showAlarms = () => undefined
-  app = await createTestPage()
+  testPage = await createTestPage()
 })
-afterEach(() => app.close())
+afterEach(() => testPage.close())
 
 const never = () => new Promise<string>(() => undefined)
 
 test('an enclosed machine asks for its lid until both sensors see it closed, and says so when it stops a focus', async () => {
-  const device = await startVr3Device({ model: 'QX403', address: `${app.block}.2`, timeFactor: 1 })
-  app.atEnd(() => device.close())
+  const device = await startVr3Device({ model: 'QX403', address: `${testPage.block}.2`, timeFactor: 1 })
+  testPage.atEnd(() => device.close())
   const lid = device.machine
   lid.moveLid(false)
   lid.settings.gapCheck = true
-  const kit = { ...app.kit, qx402CoincideMeasure: never }
-  const { machine, told } = app.create(model, { kit, show: () => () => undefined })
-  await app.attach(machine, await app.lineTo(lid.address))
+  const kit = { ...testPage.kit, qx402CoincideMeasure: never }
+  const { machine, told } = testPage.create(model, { kit, show: () => () => undefined })
+  await testPage.attach(machine, await testPage.lineTo(lid.address))
   const resume = () => passChecks(machine, model.checks.resume)
   // Closed since before the connection.
   await expect(resume()).rejects.toThrow('refused by isPausing')

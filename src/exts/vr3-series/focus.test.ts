@@ -9,21 +9,21 @@ import { createTestPage, type TestPage } from '../test-page'
 import { model } from '../VR3'
 import { findHome, focusOn, measureThickness } from './focus'
 
-let app: TestPage
+let testPage: TestPage
 beforeEach(async () => {
   messageServices.showAlarms = () => undefined
-  app = await createTestPage()
+  testPage = await createTestPage()
 })
-afterEach(() => app.close())
+afterEach(() => testPage.close())
 
 async function connect(timeFactor = Infinity) {
-  const { root } = app.context.folders
-  const device = await startVr3Device({ model: 'VR3', address: `${app.block}.2`, timeFactor })
-  app.atEnd(() => device.close())
+  const { root } = testPage.context.folders
+  const device = await startVr3Device({ model: 'VR3', address: `${testPage.block}.2`, timeFactor })
+  testPage.atEnd(() => device.close())
   const processes = { run: (_: string, about: any) => measureSpot(about) }
-  const searches = new FocusSearches({ processes, machineAddress: app.context.machineAddress } as any)
+  const searches = new FocusSearches({ processes, machineAddress: testPage.context.machineAddress } as any)
   const kit = {
-    ...app.kit,
+    ...testPage.kit,
     qx402CoincideMeasure: ({ urlIp, action }: any) => (action ? searches.end(urlIp) : searches.run(urlIp)),
     async qx402Measure({ measurePath, irJsonPata }: any) {
       const spots = readFileSync(join(root, irJsonPata), 'utf8')
@@ -32,12 +32,12 @@ async function connect(timeFactor = Infinity) {
     },
   }
   const files = {
-    ...app.files,
+    ...testPage.files,
     write: async (name: string, data: any) =>
-      app.files.write(name, data instanceof Blob ? new Uint8Array(await data.arrayBuffer()) : data),
+      testPage.files.write(name, data instanceof Blob ? new Uint8Array(await data.arrayBuffer()) : data),
   }
   const told: unknown[] = []
-  const { machine } = app.create(model, {
+  const { machine } = testPage.create(model, {
     kit,
     files,
     showToast: (key: string) => told.push(key),
@@ -46,13 +46,13 @@ async function connect(timeFactor = Infinity) {
       return () => undefined
     },
   })
-  await app.attach(machine, await app.lineTo(device.machine.address))
+  await testPage.attach(machine, await testPage.lineTo(device.machine.address))
   return { machine, told, device: device.machine }
 }
 
 test('the machine measures the material and focuses on it, and on a thickness that is typed', async () => {
   const { machine, told, device } = await connect()
-  const { editor } = machine.host
+  const { editor } = machine.app
   const thicknesses: unknown[] = []
   Object.assign(editor, { machine })
   editor.changePage = (_name: string, value: number) => thicknesses.push(value)

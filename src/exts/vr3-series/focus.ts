@@ -13,23 +13,23 @@ import {
   type Check,
   type Link,
 } from '@lathmere/framework'
-import { askHeight, offerFocus, TOLERANCE, workedThickness } from '../vr/focus'
+import { askHeight, offerFocus, FOCUS_TOLERANCE, workedThickness } from '../vr/focus'
 import { intact, resting } from './checks'
 import { enclosureClosed } from './enclosure'
-import { BY_USER, HeadStopped, REST, thicknessAt } from './head'
+import { BY_USER, HeadStopped, HEAD_ON_BED, thicknessAt } from './head'
 import { ERRANDS, type Vr3, type Vr3Info } from './info'
 import { isHeadBusy } from './state'
 
 /** Upper limit of the head's height (mm). */
-const HIGHEST = 158
+const HIGHEST_HEAD = 158
 /** Thickest material that fits below the head (mm). */
-export const THICKEST = 145
+export const THICKEST_MATERIAL = 145
 
 /** Feeds of the head (mm/min). */
-export const SLOW = 300
-const FAST = 5000
+export const SLOW_HEAD_MM_PER_MIN = 300
+const FAST_HEAD_MM_PER_MIN = 5000
 /** Milliseconds in which a head that was stopped stands still. */
-const STOPPING = 300
+const STOPPING_MS = 300
 
 /** The checks before the head moves. */
 export const READY = [connected, busy, ...resting, intact('height')]
@@ -37,8 +37,8 @@ export const READY = [connected, busy, ...resting, intact('height')]
 const isOnWayHome = (error: unknown) => error instanceof HeadStopped && error.isHoming
 
 /** The machine goes back to rest; it may be lost by now. A head on its way home must get there first. */
-async function releaseHead({ driver, host }: Vr3, error?: unknown): Promise<void> {
-  const noteFailure = (failure: unknown) => host.log.warn('the machine does not rest', failure)
+async function releaseHead({ driver, app }: Vr3, error?: unknown): Promise<void> {
+  const noteFailure = (failure: unknown) => app.log.warn('the machine does not rest', failure)
   const rest = () => driver?.switchMode('P_IDLE').catch(noteFailure)
   if (isOnWayHome(error)) driver?.untilHome().then(rest, noteFailure)
   else await rest()
@@ -47,8 +47,8 @@ async function releaseHead({ driver, host }: Vr3, error?: unknown): Promise<void
 const addressOf = ({ connectIdentity, ip }: Vr3Info) => connectIdentity || ip
 
 /** Ends the search of the host, which looks for the surface. The head goes on to where it was sent last. */
-export const endHostSearch = ({ host, info }: Vr3) =>
-  host.kit.qx402CoincideMeasure({ urlIp: addressOf(info), action: 'destroyWorker' })
+export const endHostSearch = ({ app, info }: Vr3) =>
+  app.kit.qx402CoincideMeasure({ urlIp: addressOf(info), action: 'destroyWorker' })
 
 /** A machine that is lost meanwhile waits for its head until somebody ends that. */
 async function whileFocusing<T>(machine: Vr3, task: () => Promise<T>): Promise<T> {
@@ -62,14 +62,15 @@ async function whileFocusing<T>(machine: Vr3, task: () => Promise<T>): Promise<T
 }
 
 function tellSuccess(machine: Vr3, message: string): void {
-  const { host } = machine
-  host.showToast(message, 'success')
+  const { app } = machine
+  app.showToast(message, 'success')
   // The camera moves with the head.
-  if (host.editor.isPhotoShown) void renewBedPhoto(machine)
+  if (app.editor.isPhotoShown) void renewBedPhoto(machine)
 }
 
 /** Height of the head in focus on material of this thickness (mm). */
-const heightOn = (thickness: number) => toFixedNumber(Math.min(Math.max(thickness, 0), THICKEST) + REST, 3)
+const heightOn = (thickness: number) =>
+  toFixedNumber(Math.min(Math.max(thickness, 0), THICKEST_MATERIAL) + HEAD_ON_BED, 3)
 
 /** Brings the head into focus on material of this thickness. Answers whether it is there. */
 export function focusOn(machine: Vr3, thickness: number, checks: readonly Check<Vr3>[] = READY): Promise<boolean> {
@@ -82,7 +83,7 @@ export function focusOn(machine: Vr3, thickness: number, checks: readonly Check<
         const { driver } = machine
         await driver!.switchMode('P_AUTOFOCUS')
         try {
-          await driver!.moveHead({ z, F: FAST })
+          await driver!.moveHead({ z, F: FAST_HEAD_MM_PER_MIN })
         } catch (error) {
           await releaseHead(machine, error)
           // A user who has stopped the head knows why it isn't there.
@@ -95,7 +96,7 @@ export function focusOn(machine: Vr3, thickness: number, checks: readonly Check<
   )
 }
 
-const isAtHeight = ({ info: { z } }: Vr3, height: number) => !z || Math.abs(z - height) <= TOLERANCE
+const isAtHeight = ({ info: { z } }: Vr3, height: number) => !z || Math.abs(z - height) <= FOCUS_TOLERANCE
 
 /** The head may have gone elsewhere since the job was made: the user decides what becomes of it. */
 export const inFocus: Check<Vr3> = {
@@ -119,7 +120,7 @@ export const inFocus: Check<Vr3> = {
 }
 
 /** Measures how far the surface is from the focus (mm). */
-async function measureSpot({ host: { files, kit }, driver, info }: Vr3): Promise<number> {
+async function measureSpot({ app: { files, kit }, driver, info }: Vr3): Promise<number> {
   const measurePath = 'camera/spot.png'
   const irJsonPata = 'camera/spot.json'
   await files.write(irJsonPata, await driver!.photoGrid('global_ir'))
@@ -131,30 +132,30 @@ async function measureSpot({ host: { files, kit }, driver, info }: Vr3): Promise
 }
 
 function explainFailure(machine: Vr3): void {
-  const { host } = machine
+  const { app } = machine
   const href = pageAbout(machine, 'autoFocusTip')
   const link = href ? { labelI18nKey: 'canvas.message.learn_more', href } : undefined
-  host.show({ key: 'device.qx402.focusing_fail', type: 'warning', options: { duration: 5000 }, link })
+  app.show({ key: 'device.qx402.focusing_fail', type: 'warning', options: { duration: 5000 }, link })
 }
 
 /** Brings the head into focus on what lies there, and answers its height. */
 async function focusOnSurface(machine: Vr3, signal: AbortSignal): Promise<number> {
-  const { host, driver, info } = machine
+  const { app, driver, info } = machine
   await driver!.startSearch()
   signal.throwIfAborted()
-  await host.kit.qx402CoincideMeasure({ urlIp: addressOf(info) })
+  await app.kit.qx402CoincideMeasure({ urlIp: addressOf(info) })
   const z = toFixedNumber((await measureSpot(machine)) + (await driver!.height()), 3)
   // A wrong measurement must not drive the head into the material.
-  if (!(z >= 0 && z < HIGHEST)) throw new Error(`no height for the head: ${z}`)
+  if (!(z >= 0 && z < HIGHEST_HEAD)) throw new Error(`no height for the head: ${z}`)
   signal.throwIfAborted()
-  await driver!.moveHead({ z, F: SLOW })
+  await driver!.moveHead({ z, F: SLOW_HEAD_MM_PER_MIN })
   return z
 }
 
 /** Leaves a machine at rest whose search has failed, or was ended. */
 async function leaveSearch(machine: Vr3, error: unknown): Promise<void> {
-  const { host, driver } = machine
-  const noteFailure = (failure: unknown) => host.log.warn('the search was not ended', failure)
+  const { app, driver } = machine
+  const noteFailure = (failure: unknown) => app.log.warn('the search was not ended', failure)
   endHostSearch(machine).catch(noteFailure)
   // Its last move may still be on the way.
   if (!isOnWayHome(error)) await driver?.stopHead().catch(noteFailure)
@@ -165,19 +166,19 @@ async function explainEnd(machine: Vr3, link: Link, error: unknown): Promise<voi
   const reason = error instanceof HeadStopped ? error.reason : ''
   if (reason === BY_USER) return
   if (reason === 'Gap') machine.update({ lidDialog: 'opened' })
-  else if (await isLost(machine, link)) machine.host.showToast('device.measure.measure_fail_disconnect', 'error')
+  else if (await isLost(machine, link)) machine.app.showToast('device.measure.measure_fail_disconnect', 'error')
   else explainFailure(machine)
 }
 
 async function findSurface(machine: Vr3): Promise<number | undefined> {
-  const { host, driver, link } = machine
-  const hide = host.show({ key: 'device.common.Automatic_measurement', options: { duration: 0 } })
+  const { app, driver, link } = machine
+  const hide = app.show({ key: 'device.common.Automatic_measurement', options: { duration: 0 } })
   machine.update({ isMeasuring: true })
   let z: number
   try {
     z = await driver!.unlessStopped((signal) => focusOnSurface(machine, signal))
   } catch (error) {
-    host.log.warn('the material was not measured', error)
+    app.log.warn('the material was not measured', error)
     await leaveSearch(machine, error)
     await explainEnd(machine, link!, error)
     return undefined
@@ -202,14 +203,14 @@ export async function measureThickness(machine: Vr3): Promise<number | undefined
 
 /** Brings the head back to its reference position, when the user has made sure that it can get there. */
 export async function findHome(machine: Vr3): Promise<void> {
-  const { host } = machine
+  const { app } = machine
   try {
     await passChecks(machine, [connected, busy, intact('height')])
   } catch (error) {
     if (error instanceof Refused) return
     throw error
   }
-  const answer = await host.ask({
+  const answer = await app.ask({
     title: 'device.qx402.rest_note',
     content: 'device.qx402.z_reset',
     yes: 'device.qx402.rest_confirm',
@@ -220,14 +221,14 @@ export async function findHome(machine: Vr3): Promise<void> {
   try {
     if (machine.info.isMeasuring || isHeadBusy(machine.info.status)) {
       await machine.driver.stop()
-      await sleep(STOPPING)
+      await sleep(STOPPING_MS)
     }
-    await machine.driver.moveHead({ z: REST, F: SLOW, isHoming: true })
-    if (Math.round(machine.info.z ?? 0) !== REST) throw new Error(`the head is at ${machine.info.z}`)
-    host.showToast('device.qx402.reset_success')
+    await machine.driver.moveHead({ z: HEAD_ON_BED, F: SLOW_HEAD_MM_PER_MIN, isHoming: true })
+    if (Math.round(machine.info.z ?? 0) !== HEAD_ON_BED) throw new Error(`the head is at ${machine.info.z}`)
+    app.showToast('device.qx402.reset_success')
   } catch (error) {
-    host.log.warn('the head has not found its reference position', error)
-    if (machine.driver) host.showToast('device.qx402.z_reset_fail', 'warning')
+    app.log.warn('the head has not found its reference position', error)
+    if (machine.driver) app.showToast('device.qx402.z_reset_fail', 'warning')
   } finally {
     machine.update({ isHoming: false })
     await releaseHead(machine)

@@ -17,7 +17,7 @@ export const tracedJob = ({ framedJob }: Vr3Session): Job | undefined =>
 /** Traces a job's frame. A frame of the same mode that the machine is at gives way to it without a stop. */
 export async function traceFrame(session: Vr3Session, { name }: Program, job: Job): Promise<void> {
   const { machine, calls } = session
-  const data = await machine.host.files.readText(job.folder + name)
+  const data = await machine.app.files.readText(job.folder + name)
   if (isFraming(machine) && tracedJob(session)?.mode === job.mode) {
     await calls.storeNextFrame({ data })
     await calls.replaceFrame()
@@ -37,6 +37,6 @@ export async function stopFrame({ machine, calls }: Vr3Session): Promise<void> {
 
 /** Hands over a job's outline, which the user can have the machine show while the job waits for its button. */
 export async function storeOutline({ machine, calls }: Vr3Session, job: Job): Promise<void> {
-  await calls.storeFrame({ data: await machine.host.files.readText(job.folder + job.frame!.name) })
+  await calls.storeFrame({ data: await machine.app.files.readText(job.folder + job.frame!.name) })
   await calls.frame({ data: { ...aboutFrame(job.mode), operate: 'upload' } })
 }

@@ -15,7 +15,7 @@ export async function greet(session: Vr3Session): Promise<void> {
     calls.height().then((z) => machine.update({ z })),
   ])
   for (const answer of told)
-    if (answer.status === 'rejected') machine.host.log.warn('after the connection', answer.reason)
+    if (answer.status === 'rejected') machine.app.log.warn('after the connection', answer.reason)
     else if (Array.isArray(answer.value)) answer.value.forEach((report) => noteFault(machine, report))
   followHead(machine)
   await Promise.all([accessories.refresh(), askForLostJob(session)])

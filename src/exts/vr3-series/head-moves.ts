@@ -15,7 +15,7 @@ const HOMED = 'LASER_HEAD.MODE_CHANGE'
 const FOCUS_LIMIT = 60_000
 const HOMING_LIMIT = 40_000
 /** Milliseconds in which a pointing beam has settled. */
-const SETTLING = 300
+const BEAM_SETTLING_MS = 300
 
 /** Moves the head up or down, and ends when the machine reports that it is there. */
 export async function moveHead({ calls, head }: Vr3Session, { z, F, isHoming, near }: HeadMove): Promise<void> {
@@ -57,7 +57,7 @@ export async function endLeftSearch(session: Vr3Session): Promise<void> {
 export async function pointAt({ machine, calls }: Vr3Session, { x, y }: Readonly<Record<'x' | 'y', number>>) {
   for (const cmd of [`G0X${x}Y${y}F60000`, `M3S${machine.info.focusPower}`]) {
     await calls.command({ data: { cmd } })
-    await sleep(SETTLING)
+    await sleep(BEAM_SETTLING_MS)
   }
 }
 

@@ -17,10 +17,10 @@ export class HeadStopped extends Error {
 }
 
 /** Height of the head when it is in focus on the bare bed (mm). */
-export const REST = 8
+export const HEAD_ON_BED = 8
 
 /** The material on which a head at this height is in focus. */
-export const thicknessAt = (z: number): number => toFixedNumber(Math.max(0, z - REST), 1)
+export const thicknessAt = (z: number): number => toFixedNumber(Math.max(0, z - HEAD_ON_BED), 1)
 
 export function followHead(machine: Vr3): void {
   const { z } = machine.info

@@ -1,20 +1,20 @@
 import { PROCESSING_EVENT, sleep } from '@lathmere/common'
 import { isWorking, type Job } from '@lathmere/framework'
-import { TOLERANCE } from '../vr/focus'
+import { FOCUS_TOLERANCE } from '../vr/focus'
 import { stateOf } from '../vr/words'
 import { focusOn } from './focus'
-import { REST } from './head'
+import { HEAD_ON_BED } from './head'
 import type { Vr3, Vr3Info } from './info'
 import { lightsOf } from './package'
 import { sinkingOf } from './relief'
 import type { Vr3Session } from './session'
 
 /** Smallest difference of two heights by which the head is moved (mm). */
-const ROUNDING = 0.01
+const HEIGHT_ROUNDING = 0.01
 /** Number of questions to a machine that stops whether it is idle. */
 const TRIES = 20
 /** Milliseconds between two of them. */
-const PAUSE = 500
+const QUESTION_INTERVAL_MS = 500
 
 /** Place of the head when a job was sent, and how far the job itself moves it until its end; in millimetres. */
 interface JobHeight {
@@ -25,12 +25,12 @@ interface JobHeight {
 /** Key by which the browser keeps it. */
 const heightKey = ({ snCode }: Vr3Info) => `HEIGHT_OF_JOB:${snCode}`
 
-function heightOf({ host, info }: Vr3): JobHeight | undefined {
-  const noted = host.storage.getItem(heightKey(info))
+function heightOf({ app, info }: Vr3): JobHeight | undefined {
+  const noted = app.storage.getItem(heightKey(info))
   return noted ? JSON.parse(noted) : undefined
 }
-const keepHeight = ({ host, info }: Vr3, height: JobHeight): void =>
-  host.storage.setItem(heightKey(info), JSON.stringify(height))
+const keepHeight = ({ app, info }: Vr3, height: JobHeight): void =>
+  app.storage.setItem(heightKey(info), JSON.stringify(height))
 
 function reachOf(job: Job, { zPositionSecondCompensate }: Vr3Info): number {
   const deepest = Math.max(0, ...job.elements.map(({ params }) => sinkingOf(params)))
@@ -41,7 +41,7 @@ function reachOf(job: Job, { zPositionSecondCompensate }: Vr3Info): number {
 export async function noteHeight({ machine, calls }: Vr3Session, job: Job): Promise<void> {
   const { info } = machine
   const height = await calls.height().catch(() => info.z)
-  keepHeight(machine, { z: height || REST + (Number(job.form.thickness) || 0), reach: reachOf(job, info) })
+  keepHeight(machine, { z: height || HEAD_ON_BED + (Number(job.form.thickness) || 0), reach: reachOf(job, info) })
 }
 
 /** The user has focused anew while the job waits for its button. */
@@ -52,17 +52,18 @@ export function followHeight(machine: Vr3): void {
 }
 
 /** The job has brought the head back by itself. */
-export const forgetHeight = ({ host, info }: Vr3): void => host.storage.removeItem(heightKey(info))
+export const forgetHeight = ({ app, info }: Vr3): void => app.storage.removeItem(heightKey(info))
 
 /** Whether the head stands where the job can't have brought it. */
 export async function isHeadElsewhere({ machine, calls }: Vr3Session): Promise<boolean> {
   const noted = heightOf(machine)
   const height = await calls.height().catch(() => undefined)
-  return !!noted && !!height && Math.abs(height - noted.z) > noted.reach + TOLERANCE
+  return !!noted && !!height && Math.abs(height - noted.z) > noted.reach + FOCUS_TOLERANCE
 }
 
 async function heightAtRest({ calls }: Vr3Session): Promise<number> {
-  for (let i = 0; i < TRIES && stateOf(await calls.status()) !== PROCESSING_EVENT.IDLE; i++) await sleep(PAUSE)
+  for (let i = 0; i < TRIES && stateOf(await calls.status()) !== PROCESSING_EVENT.IDLE; i++)
+    await sleep(QUESTION_INTERVAL_MS)
   return calls.height()
 }
 
@@ -72,7 +73,7 @@ async function heightAtRest({ calls }: Vr3Session): Promise<number> {
  */
 export async function restoreHeight(session: Vr3Session, isEndSeen: boolean): Promise<void> {
   const { machine, link } = session
-  const { host, info } = machine
+  const { app, info } = machine
   const noted = heightOf(machine)
   // A job that a power cut has ended may go on where it was.
   if (!noted || info.hasLostJob || isWorking(machine)) return
@@ -84,12 +85,12 @@ export async function restoreHeight(session: Vr3Session, isEndSeen: boolean): Pr
   if (!machine.driver) return
   forgetHeight(machine)
   const before = noted.z
-  if (Math.abs(height - before) < ROUNDING) return
-  if (isEndSeen && height < before && (await focusOn(machine, before - REST))) return
+  if (Math.abs(height - before) < HEIGHT_ROUNDING) return
+  if (isEndSeen && height < before && (await focusOn(machine, before - HEAD_ON_BED))) return
   const question = {
     content: 'device.qx402.height_changed',
     yes: 'device.process.focus_first',
     no: 'device.common.cancel',
   }
-  if ((await host.ask(question, link.closed)) === 'yes') await focusOn(machine, before - REST)
+  if ((await app.ask(question, link.closed)) === 'yes') await focusOn(machine, before - HEAD_ON_BED)
 }

@@ -23,6 +23,6 @@ export async function prepareForSpot(session: Vr3Session, isSpot: boolean): Prom
     shineOnBed(session, isSpot ? 0 : (machine.info.fillLightBrightness ?? 0)),
     calls.setLight({ data: { type: 'ir_led', param: { action: isSpot ? 'off' : 'on', index: 0 } } }),
   ]
-  const noteRefusal = (error: unknown) => machine.host.log.warn('a light was not set', error)
+  const noteRefusal = (error: unknown) => machine.app.log.warn('a light was not set', error)
   await Promise.all(changes.map((change) => change.catch(noteRefusal)))
 }

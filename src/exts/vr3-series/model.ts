@@ -24,7 +24,7 @@ import { beltMultiple } from './conveyor'
 import { connect } from './driver'
 import { BELT_FIELDS, ELEMENT_FIELDS } from './fields'
 import { FIRMWARE } from './firmware'
-import { inFocus, measureThickness, THICKEST } from './focus'
+import { inFocus, measureThickness, THICKEST_MATERIAL } from './focus'
 import { HTTP } from './http-api'
 import { VR3_INFO, type Vr3Driver, type Vr3Info } from './info'
 import { marks } from './marks'
@@ -85,7 +85,7 @@ export const vr3 = ({ label, ...options }: Vr3Options): Model<Vr3Info, Vr3Driver
   ...options,
   traits: VR3_TRAITS,
   pictures: machinePictures(vr3Look(label)),
-  pages: {
+  helpPages: {
     guide: '/doc/VR3/book',
     updateLog: '/article/1096',
     autoFocusTip: '/VR3/support/auto-focusing',
@@ -107,7 +107,7 @@ export const vr3 = ({ label, ...options }: Vr3Options): Model<Vr3Info, Vr3Driver
   screens: VR3_SCREENS,
   settings: vr3Settings,
   headText: ({ power }) => [power].flat().slice(0, 2).map(nameOfSource).join(' / '),
-  maxThickness: THICKEST,
+  maxThickness: THICKEST_MATERIAL,
   planNames: { red: 'red_fiber' },
   camera: CAMERA,
   async measureForCard(machine) {
@@ -127,7 +127,7 @@ export const vr3 = ({ label, ...options }: Vr3Options): Model<Vr3Info, Vr3Driver
     },
   },
   framing: () => FRAMING,
-  jobPage: {
+  jobScreen: {
     sendsWhileFraming: true,
     startTip: () => 'ipad.process.process_ready_tip1_vr3',
     resumeTip: 'device.qx402.press_to_resume',

@@ -23,34 +23,34 @@ import {
   sendPattern,
 } from './offset-calibration'
 
-let app: TestPage
+let testPage: TestPage
 beforeEach(async () => {
   messageServices.showAlarms = () => undefined
-  app = await createTestPage()
+  testPage = await createTestPage()
 })
-afterEach(() => app.close())
+afterEach(() => testPage.close())
 
 async function connect(id: Vr3ModelName) {
-  const { root } = app.context.folders
+  const { root } = testPage.context.folders
   const path = (name: string) => resolve(root, name)
-  const device = await startVr3Device({ model: id, address: `${app.block}.2`, timeFactor: Infinity })
-  app.atEnd(() => device.close())
+  const device = await startVr3Device({ model: id, address: `${testPage.block}.2`, timeFactor: Infinity })
+  testPage.atEnd(() => device.close())
   const processes = { run: (_: string, request: any) => correctBedPhoto(request) }
   const { correct_qx402: correct } = cameraMethods({ processes, paths: { read: path, write: path, page: path } } as any)
   const kit = {
-    ...app.kit,
+    ...testPage.kit,
     correctImage: ({ imagePath, calibPath, jsonPath, QUALITY }: any) =>
       correct(imagePath, calibPath, jsonPath, QUALITY),
   }
   const files = {
-    ...app.files,
+    ...testPage.files,
     getPath: (name: string) => name,
     write: async (name: string, data: any) =>
-      app.files.write(name, data instanceof Blob ? new Uint8Array(await data.arrayBuffer()) : data),
+      testPage.files.write(name, data instanceof Blob ? new Uint8Array(await data.arrayBuffer()) : data),
     readBlob: async (name: string) => new Blob([new Uint8Array(await sharp(path(name)).png().toBuffer())]),
   }
-  const { machine, told } = app.create(id === 'VR3' ? model : enclosed, { kit, files })
-  await app.attach(machine, await app.lineTo(device.machine.address))
+  const { machine, told } = testPage.create(id === 'VR3' ? model : enclosed, { kit, files })
+  await testPage.attach(machine, await testPage.lineTo(device.machine.address))
   return { machine, told, device: device.machine }
 }
 
@@ -129,7 +129,7 @@ test('a calibration that is not finished leaves the light sources as they were',
   await sendPattern(machine)
   await expect.poll(() => machine.info.status).toBe('BEFORE_START')
   // The page is loaded anew.
-  await app.attach(app.create(model).machine, await app.lineTo(device.address))
+  await testPage.attach(testPage.create(model).machine, await testPage.lineTo(device.address))
   expect(device.settings).toEqual(before)
   expect(device.state).toBe('idle')
   expect(device.lightPower).toBe(0)

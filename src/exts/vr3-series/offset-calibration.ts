@@ -4,8 +4,8 @@ import type { LightSource } from '../vr/light'
 import { patternProgram, type Place } from './calibration-pattern'
 import { CAMERA } from './camera'
 import { VR3_CHECKS } from './checks'
-import { READY, SLOW } from './focus'
-import { REST } from './head'
+import { READY, SLOW_HEAD_MM_PER_MIN } from './focus'
+import { HEAD_ON_BED } from './head'
 import { ERRANDS, type Vr3 } from './info'
 
 /** Distance of each light source's cross from its place (mm); y points away from the user. */
@@ -17,7 +17,7 @@ export const LARGEST_OFFSET = 5
  * Heights of the head, and how near it has to be: over the paper that the pattern is burnt on, and over the bare bed.
  */
 const OVER_PAPER = { z: 8.3, near: 0.1 }
-const OVER_BED = { z: REST, near: 0.5 }
+const OVER_BED = { z: HEAD_ON_BED, near: 0.5 }
 /** Milliseconds until other offsets hold. */
 const TAKING_OVER = 1000
 const MIDDLE = { x: 110, y: 110 }
@@ -42,7 +42,7 @@ const setUp = (machine: Vr3, height: typeof OVER_BED, offsets?: Offsets): Promis
     'laserOffset',
     async () => {
       await setOffsets(machine, offsets)
-      await machine.driver!.moveHead({ ...height, F: SLOW, isHoming: true })
+      await machine.driver!.moveHead({ ...height, F: SLOW_HEAD_MM_PER_MIN, isHoming: true })
       await machine.driver!.pointAt(MIDDLE)
     },
     READY,
@@ -81,7 +81,7 @@ export const sendPattern = (machine: Vr3): Promise<boolean> =>
 
 /** The bed from above, ten pixels a millimetre; nothing when the user was told that it failed. */
 export async function photographPattern(machine: Vr3): Promise<Blob | undefined> {
-  const { host } = machine
+  const { app } = machine
   let straight: Blob | undefined
   await changeSetting(
     machine,
@@ -89,8 +89,8 @@ export async function photographPattern(machine: Vr3): Promise<Blob | undefined>
     async () => {
       const { photo, grid } = await CAMERA.take(machine, {})
       const path = 'camera/pattern.jpg'
-      await host.files.write(path, photo)
-      straight = await host.files.readBlob(await CAMERA.straighten(host, host.files.getPath(path), grid, 0))
+      await app.files.write(path, photo)
+      straight = await app.files.readBlob(await CAMERA.straighten(app, app.files.getPath(path), grid, 0))
     },
     [connected],
     'device.status.take_picture_fail',
@@ -106,7 +106,7 @@ export async function finishCalibration(machine: Vr3, offsets: Offsets): Promise
   machine.update(written(offsets))
   noteErrand(machine, ERRANDS.CALIBRATION)
   await endCalibration(machine)
-  machine.host.showToast('device.qx402.red_blue_text.calibration_finish')
+  machine.app.showToast('device.qx402.red_blue_text.calibration_finish')
   return true
 }
 

@@ -3,19 +3,19 @@ import { join } from 'node:path'
 import { extract } from 'tar-stream'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Job, Program } from '@lathmere/framework'
-import { createTestHost } from '@/extension-framework/machine/test-host'
+import { createTestApp } from '@/extension-framework/machine/test-app'
 import { createTestPage, type TestPage } from '../test-page'
 import { packJob } from './package'
 
-let app: TestPage
+let testPage: TestPage
 beforeAll(async () => {
-  app = await createTestPage()
+  testPage = await createTestPage()
 })
-afterAll(() => app.close())
+afterAll(() => testPage.close())
 
 async function unpack(archive: string) {
   const members: [name: string, text: string][] = []
-  const tar = createReadStream(join(app.context.folders.root, archive)).pipe(extract())
+  const tar = createReadStream(join(testPage.context.folders.root, archive)).pipe(extract())
   for await (const member of tar) {
     let text = ''
     for await (const part of member) text += part
@@ -37,11 +37,11 @@ const job = (more: Partial<Job>) =>
   }) as unknown as Job
 
 test('a package holds the files of its own job, and nothing that another one has left', async () => {
-  const { host } = createTestHost({ files: app.files })
-  await app.files.write('task/one/gcode.txt', 'G1 X1')
-  await app.files.write('task/one/border.txt', 'G1 X2')
+  const { app } = createTestApp({ files: testPage.files })
+  await testPage.files.write('task/one/gcode.txt', 'G1 X1')
+  await testPage.files.write('task/one/border.txt', 'G1 X2')
   const picture = 'data:image/png;base64,AAAA'
-  const [preview, border, motion, about, ...more] = await unpack(await packJob(host, job({ picture }), run))
+  const [preview, border, motion, about, ...more] = await unpack(await packJob(app, job({ picture }), run))
   expect(preview[0]).toBe('preview.jpg')
   expect(border).toEqual(['border.gcode', 'G1 X2'])
   expect(motion).toEqual(['motion.gcode', 'G1 X1'])
@@ -55,9 +55,9 @@ test('a package holds the files of its own job, and nothing that another one has
     create_time: expect.stringMatching(/^\d{4}\/\d\d\/\d\d \d\d:\d\d:\d\d$/),
   })
 
-  const [first] = await unpack(await packJob(host, job({}), run))
+  const [first] = await unpack(await packJob(app, job({}), run))
   expect(first[0]).toBe('border.gcode')
   // Nobody has made its programs.
-  await expect(packJob(host, job({ folder: 'task/two/' }), run)).rejects.toThrow()
-  await expect(packJob(host, job({ frame: undefined }), run)).rejects.toThrow('needs its frame')
+  await expect(packJob(app, job({ folder: 'task/two/' }), run)).rejects.toThrow()
+  await expect(packJob(app, job({ frame: undefined }), run)).rejects.toThrow('needs its frame')
 })

@@ -5,7 +5,7 @@ import {
   frameSettings,
   makePrograms,
   prepareJob,
-  type Host,
+  type App,
   type Job,
   type Machine,
   type Run,
@@ -32,14 +32,14 @@ function describeJob(job: Pick<Job, 'mode' | 'elements' | 'seconds'>, now: Date)
 }
 
 /** Writes the bytes behind a picture's address to a file. */
-export async function writePicture({ files }: Host, picture: string, path: string): Promise<void> {
+export async function writePicture({ files }: App, picture: string, path: string): Promise<void> {
   await files.write(path, new Uint8Array(await (await fetch(picture)).arrayBuffer()))
 }
 
-async function writePreview(host: Host, picture: string, folder: string): Promise<void> {
-  const { files } = host
+async function writePreview(app: App, picture: string, folder: string): Promise<void> {
+  const { files } = app
   const drawn = `${folder}preview.png`
-  await writePicture(host, picture, drawn)
+  await writePicture(app, picture, drawn)
   await files.copyFileToNewFile({
     oldFile: drawn,
     newFile: `${folder}preview.jpg`,
@@ -52,8 +52,8 @@ async function writePreview(host: Host, picture: string, folder: string): Promis
  * Packs a job into the one file that the machine takes, and answers its path. All of it comes from the job's own
  * folder: a machine must never get what another job has left.
  */
-export async function packJob(host: Host, job: Job, { programs: [program] }: Run): Promise<string> {
-  const { files, log } = host
+export async function packJob(app: App, job: Job, { programs: [program] }: Run): Promise<string> {
+  const { files, log } = app
   const folder = `${job.folder}tar/`
   if (!job.frame) throw new Error('a job for this machine needs its frame')
   await files.copy(job.folder + job.frame.name, `${folder}border.gcode`)
@@ -61,7 +61,7 @@ export async function packJob(host: Host, job: Job, { programs: [program] }: Run
   await files.write(`${folder}description.json`, JSON.stringify(describeJob(job, new Date())))
   const members = ['border.gcode', 'motion.gcode', 'description.json']
   if (job.picture)
-    await writePreview(host, job.picture, folder).then(
+    await writePreview(app, job.picture, folder).then(
       () => members.unshift('preview.jpg'),
       // The machine then shows none.
       (error) => log.warn('a job has no preview', error),
@@ -73,10 +73,10 @@ export async function packJob(host: Host, job: Job, { programs: [program] }: Run
 
 /** Hands out the open page's job as the machine takes it. */
 export async function sharePackage(machine: Machine, signal: AbortSignal): Promise<void> {
-  const { host } = machine
-  const prepared = await prepareJob(machine, await host.page('burn'), 'burn', signal, machine.model.checks.export)
+  const { app } = machine
+  const prepared = await prepareJob(machine, await app.page('burn'), 'burn', signal, machine.model.checks.export)
   // The job that is being sent lies in the folder of its own.
   const apart = { ...prepared, folder: FOLDERS.export }
   const job = await estimateTime(machine, await makePrograms(machine, apart, frameSettings(machine), signal))
-  await host.files.shareFile(await packJob(host, job, job.runs[0]))
+  await app.files.shareFile(await packJob(app, job, job.runs[0]))
 }

@@ -14,7 +14,7 @@ function pageChanged(machine: Vr3, { mode }: Page, before?: Page): void {
   if (!isFraming(machine)) void followBed(machine)
   else if (isOther) {
     void stopFraming(machine)
-    machine.host.showToast('device.vr1.walk_border_follow_stop')
+    machine.app.showToast('device.vr1.walk_border_follow_stop')
   }
 }
 

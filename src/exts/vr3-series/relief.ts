@@ -1,7 +1,7 @@
 import { lengthText, PROCESSING_TYPE, SCAN_ORDER, toFixedNumber } from '@lathmere/common'
 import { makeProgram, type About, type Check, type JobElement, type Job } from '@lathmere/framework'
 import type { Vr3Element } from './catalogues'
-import { REST } from './head'
+import { HEAD_ON_BED } from './head'
 import type { Vr3 } from './info'
 import { writePicture } from './package'
 
@@ -31,13 +31,13 @@ function sinkingWithin(roomFor: (machine: Vr3, job: Job) => number | null | unde
     explain(machine, about) {
       const depth = Math.max(...findDeep(machine, about).map(({ params }) => sinkingOf(params)))
       const values = { depth: lengthText(depth), thickness: lengthText(roomFor(machine, about.job!)!) }
-      machine.host.show({ key: 'device.process.relief_too_deep', values, options: { duration: 5000 } })
+      machine.app.show({ key: 'device.process.relief_too_deep', values, options: { duration: 5000 } })
     },
     findElements: (machine, about) => findDeep(machine, about).flatMap(({ items }) => items.map(({ id }) => id)),
   }
 }
 export const withinMaterial = sinkingWithin((_machine, { form }) => form.thickness)
-export const aboveBed = sinkingWithin(({ info: { z } }) => (z ? Math.max(0, z - REST) : undefined))
+export const aboveBed = sinkingWithin(({ info: { z } }) => (z ? Math.max(0, z - HEAD_ON_BED) : undefined))
 
 /** A relief is burnt away layer by layer, each scanned in another direction. The head follows the surface down. */
 export function reliefLayers(element: JobElement, layer_id: number, jumpFeed: number): JobElement[] | undefined {
@@ -68,6 +68,6 @@ export const showDesign: typeof makeProgram = async (machine, job, given, signal
   const program = await makeProgram(machine, job, given, signal)
   if (!job.picture || !isRelief(job)) return program
   const preview = 'design.png'
-  await writePicture(machine.host, job.picture, job.folder + preview)
+  await writePicture(machine.app, job.picture, job.folder + preview)
   return { ...program, preview }
 }

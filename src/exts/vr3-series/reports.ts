@@ -60,7 +60,7 @@ function followState(session: Vr3Session, report: Report): void {
   machine.update({ status })
   if (status === FINISH_PROCESS) forgetHeight(machine)
   if (status === CANCEL_PROCESS)
-    restoreHeight(session, true).catch((error) => machine.host.log.warn('the height was not restored', error))
+    restoreHeight(session, true).catch((error) => machine.app.log.warn('the height was not restored', error))
 }
 
 /** Remembers which part is broken. */
@@ -83,11 +83,11 @@ function raiseAlarm(session: Vr3Session, report: Report, status: Status): void {
 
 function informUser(machine: Vr3, report: Report): void {
   const { module, type, info } = report
-  if (isPedalIgnored(machine.info, report)) machine.host.showToast('device.process.gap_check_close_tips', 'warning')
+  if (isPedalIgnored(machine.info, report)) machine.app.showToast('device.process.gap_check_close_tips', 'warning')
   if (module === 'LASER_HEAD') followHead(machine)
   const code = module === 'FIREBOX_V1_5' && type === 'NEED_MAINTAIN' && EXTINGUISHER[String(info)]
-  if (code) machine.host.track('getFireBox', { code })
+  if (code) machine.app.track('getFireBox', { code })
   // A head that was moved at the machine makes the photo of the bed outdated.
-  if (module === 'BUTTON' && type === 'PRESS_UP' && FOCUS_KEYS.includes(info) && machine.host.editor.isPhotoShown)
+  if (module === 'BUTTON' && type === 'PRESS_UP' && FOCUS_KEYS.includes(info) && machine.app.editor.isPhotoShown)
     outdateBedPhoto(machine)
 }

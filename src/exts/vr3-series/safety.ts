@@ -9,18 +9,18 @@ const recording = new WeakSet<Vr3>()
 
 /** The maker learns of a flame, and sees the machine's photo of it. */
 export async function recordFlame({ machine, calls }: Vr3Session, { level }: Report): Promise<void> {
-  const { host } = machine
-  host.track('getFireLevel', { x: level === 'fatal' ? 2 : 1 })
+  const { app } = machine
+  app.track('getFireLevel', { x: level === 'fatal' ? 2 : 1 })
   if (recording.has(machine)) return
   recording.add(machine)
   try {
     const filename = await calls.flameName()
     const photo = new File([await calls.flamePhoto({ params: { filename } })], filename)
-    const path = `lmr/public/${host.userId ?? 'uid'}/${Date.now()}${newId().slice(0, 8)}`
-    host.track('getMechineFire', { msg: await host.photos.uploadToPublic(photo, path), type: 'SC' })
+    const path = `lmr/public/${app.userId ?? 'uid'}/${Date.now()}${newId().slice(0, 8)}`
+    app.track('getMechineFire', { msg: await app.photos.uploadToPublic(photo, path), type: 'SC' })
     await calls.forgetFlame()
   } catch (error) {
-    host.log.warn('the photo of a flame was not sent', error)
+    app.log.warn('the photo of a flame was not sent', error)
   } finally {
     recording.delete(machine)
   }
@@ -39,7 +39,7 @@ export async function askForLostJob(session: Vr3Session): Promise<void> {
     yes: 'device.qx402.continue',
     no: 'device.qx402.give_up',
   }
-  const answer = await machine.host.ask(question, link.closed)
+  const answer = await machine.app.ask(question, link.closed)
   if (!answer) return
   await calls.settleLostJob({ params: { action: answer === 'yes' ? 'start' : 'cancel' } })
   machine.update({ hasLostJob: false, ...(answer === 'no' && { status: PROCESSING_EVENT.CANCEL_PROCESS }) })

@@ -11,7 +11,7 @@ export async function sendPackedJob(session: Vr3Session, job: Job, run: Run, tra
   const { machine, link, calls } = session
   await stopFrame(session)
   await wakeUp(session)
-  const archive = await packJob(machine.host, job, run)
+  const archive = await packJob(machine.app, job, run)
   await storeOutline(session, job)
   await sendJob(link, archive, transfer, JOB_ADDRESS)
   await noteHeight(session, job)
@@ -24,7 +24,7 @@ export async function sendProgram(session: Vr3Session, program: string): Promise
   await wakeUp(session)
   noteErrand(machine, PROGRAM)
   const path = 'task/program.txt'
-  await machine.host.files.write(path, program)
+  await machine.app.files.write(path, program)
   await sendJob(link, path, { signal: link.closed, onProgress() {} }, PROGRAM_ADDRESS)
   await calls.takeJob({ data: { fileType: 'txt' } })
 }

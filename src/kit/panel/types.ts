@@ -108,7 +108,7 @@ export interface WidgetProps<Attrs> {
   /** The value stands for several that differ. */
   mixed?: boolean
   unit?: string
-  host?: FormContext
+  context?: FormContext
   values?: FormValues
   attrs: Attrs
 }

@@ -51,9 +51,9 @@ export function useJobEntry(openSettings: () => void) {
   async function enter(): Promise<void> {
     const { machine } = deviceManager
     if (!machine || isStarting.value) return
-    const { model, host } = machine
+    const { model, app } = machine
     if (!(await allows(machine, [firmwareCurrent]))) return
-    const { page } = host.editor
+    const { page } = app.editor
     if (!hasJobs(model, page.mode)) {
       modal.showToast({ icon: 'info', msg: 'mobile.process.mode_not_support', duration: 3000 })
       return
@@ -91,7 +91,7 @@ export function useJobEntry(openSettings: () => void) {
       await passChecks(machine, [known])
       projectStore.saveCurrent().catch((error) => appLogger.error('save before the job', error))
       const job = await making.burn.run(async (signal) =>
-        prepareJob(machine, await machine.host.page('burn'), 'burn', signal),
+        prepareJob(machine, await machine.app.page('burn'), 'burn', signal),
       )
       isFramingOpen.value = false
       showJob(machine, job)

@@ -45,7 +45,7 @@ const STEADY_TIME = 300
  * What the user has set for flat material, such as the height at which it lies. A card has no material yet, and lies
  * where it was placed.
  */
-export function flatForm({ host: { editor }, model }: Machine): PageForm {
+export function flatForm({ app: { editor }, model }: Machine): PageForm {
   const isOpen = editor.machine?.model === model && editor.page.mode === PROCESSING_MODE.LASER_PLANE
   return { ...model.forms[PROCESSING_MODE.LASER_PLANE], ...(isOpen && omit(editor.page.form, [...PAGE_ONLY])) }
 }

@@ -52,9 +52,9 @@ export const allValues = (element: ElementRecord): TypeRecord[] =>
   [element.data, ...Object.values(values.get(element) ?? {})].flatMap((records) => Object.values(records))
 
 /** Says when recommended values hold where the user has set his own in another mode. */
-export function tellReplacedValues({ host }: Machine, elements: readonly ElementRecord[]): void {
+export function tellReplacedValues({ app }: Machine, elements: readonly ElementRecord[]): void {
   const isReplaced = (element: ElementRecord) =>
     typeRecordOf(element)?.materialType === 'official' &&
     Object.values(values.get(element) ?? {}).some((own) => own[element.processingType])
-  if (elements.some(isReplaced)) host.show({ key: 'device.common.own_values_replaced' })
+  if (elements.some(isReplaced)) app.show({ key: 'device.common.own_values_replaced' })
 }

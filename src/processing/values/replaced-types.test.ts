@@ -33,7 +33,7 @@ test('the user hears what was replaced, but not of types that bear the same name
   const labels = { VECTOR_ENGRAVING: 'Score', VECTOR_CUTTING: 'Cut', KNIFE_CUTTING: 'Cut' }
   const types = Object.entries(labels).map(([value, label]) => ({ value, label }))
   const show = vi.fn()
-  const machine = { model: { types }, host: { show, text: (key: string) => key } } as unknown as Machine
+  const machine = { model: { types }, app: { show, text: (key: string) => key } } as unknown as Machine
   const shapes = [element('VECTOR_CUTTING'), element('VECTOR_CUTTING')]
   for (const shape of shapes) enter(shape, BLADE)
   tellReplacedTypes(machine, shapes)

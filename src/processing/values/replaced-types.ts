@@ -95,15 +95,11 @@ export const isSilentlyReplaced = (element: ElementRecord): boolean =>
  * Says which types were replaced, and by which. Types of the same name, like those of laser and blade, are one to the
  * user. The machine before may have some that this one doesn't know.
  */
-export function tellReplacedTypes(
-  { model, host }: Machine,
-  elements: readonly ElementRecord[],
-  before?: Machine,
-): void {
+export function tellReplacedTypes({ model, app }: Machine, elements: readonly ElementRecord[], before?: Machine): void {
   const types = [...model.types, ...(before?.model.types ?? [])]
   const nameOf = (type: string) => {
     const { label } = types.find(({ value }) => value === type) ?? {}
-    return label ? host.text(label) : ''
+    return label ? app.text(label) : ''
   }
   const replaced = elements.flatMap((element) => {
     const choice = choices.get(element)
@@ -114,5 +110,5 @@ export function tellReplacedTypes(
   if (!replaced.length) return
   const join = (names: string[]) => uniq(names).join(', ')
   const values = { before: join(replaced.map(({ before }) => before)), now: join(replaced.map(({ now }) => now)) }
-  host.show({ key: 'device.common.types_replaced', values })
+  app.show({ key: 'device.common.types_replaced', values })
 }

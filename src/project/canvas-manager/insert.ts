@@ -19,7 +19,7 @@ type InsertOptions = PlacementOptions & {
 }
 
 /** Milliseconds after which the user is told to wait. */
-const SLOW = 300
+const SLOW_LOADING_MS = 300
 
 /** Half the size of the text with which writing begins, in millimetres. */
 const FIRST_TEXT = { x: 38.5, y: 9.305 }
@@ -79,7 +79,7 @@ export class ElementInsert {
     const timer = setTimeout(() => {
       const look = { icon: 'loading', layout: 'vertical', duration: 0, forbidClick: true } as const
       notice = services.modal.showToast({ ...look, msg: 'mobile.common.loading' })
-    }, SLOW)
+    }, SLOW_LOADING_MS)
     try {
       return await this.place(await read(), { ...options, ...IMPORT_CONFIG })
     } catch (error) {

@@ -146,9 +146,9 @@ function dropForeignModes(data: PageRecords, list: PageElements[], { modes }: Ma
 }
 
 /** Some models bring older data into today's form themselves. */
-async function readByModel({ model, host }: Machine, data: PageRecords): Promise<PageRecords> {
+async function readByModel({ model, app }: Machine, data: PageRecords): Promise<PageRecords> {
   try {
-    return (await model.readProject?.(data, host)) ?? data
+    return (await model.readProject?.(data, app)) ?? data
   } catch (error) {
     appLogger.warn('the machine does not understand the project', error)
     return data

@@ -6,7 +6,7 @@ import { drawImageOnCanvas, type ImageSource } from '../image/convert'
 import type { Pixels } from '../image/filters'
 
 /** Once a slider rests for so many milliseconds, the whole picture is read and adjusted. */
-const REST = 100
+const SLIDER_REST_MS = 100
 
 /**
  * Shows a picture as its adjustments make it: at once in fewer pixels, and in all of them when nothing changes any
@@ -45,7 +45,7 @@ export class PictureView extends Sprite {
     if (!picture?.size.width || !picture.size.height) return
     clearTimeout(this.finishing)
     this.show(picture.preview())
-    if (!picture.isFinished) this.finishing = setTimeout(() => this.showWhole(picture), REST)
+    if (!picture.isFinished) this.finishing = setTimeout(() => this.showWhole(picture), SLIDER_REST_MS)
   }
 
   /** Shows the adjusted picture in all its pixels as soon as they are known. */

@@ -3,7 +3,7 @@ import { answerRequest, BUS_REQUEST } from '../../core/plugins/bus'
 import { cutSegment, findNode, joinOverlaps, moveHandle, moveNodes, openEnd, splitSegment } from './nodes'
 import type { VectorEditor } from './vector-editor'
 import { loneNode, type VectorState } from './vector-state'
-import { OVERLAP, type VectorPointer, type VectorTool } from './vector-tool'
+import { OVERLAP_PIXELS, type VectorPointer, type VectorTool } from './vector-tool'
 
 /** Pixels that a finger may tremble. */
 const TOUCH_SLOP = 15
@@ -95,7 +95,7 @@ export class NodeTool implements VectorTool {
     if (leavesFrom && pointDistance(pointer.global, leavesFrom) < TOUCH_SLOP) return editor.leave()
     if (cut) return this.cutAt(cut)
     if (!press) return
-    if (press.hasMoved && pointDistance(pointer.global, press.global) > OVERLAP) this.join()
+    if (press.hasMoved && pointDistance(pointer.global, press.global) > OVERLAP_PIXELS) this.join()
     if (press.hasAdded) editor.track('addNode')
     if (press.onTap && !press.hasMoved) editor.select(press.onTap)
     if (!press.hasMoved && !press.hasAdded && !press.isAdding) this.goOnDrawing()
@@ -107,7 +107,7 @@ export class NodeTool implements VectorTool {
     const { state } = editor
     const id = loneNode(state)
     if (!id) return
-    const contours = joinOverlaps(state.contours, id, OVERLAP / editor.zoom)
+    const contours = joinOverlaps(state.contours, id, OVERLAP_PIXELS / editor.zoom)
     if (contours === state.contours) return
     editor.show({ ...state, contours })
     editor.track('fusionNode')

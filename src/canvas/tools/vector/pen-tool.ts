@@ -3,7 +3,7 @@ import { pointDistance } from '@/geometry'
 import { addNode, closeContour, findNode, openEnd, setHandles, type NodePlace, type Slot } from './nodes'
 import type { VectorEditor } from './vector-editor'
 import { loneNode, type VectorState } from './vector-state'
-import { OVERLAP, type VectorPointer, type VectorTool } from './vector-tool'
+import { OVERLAP_PIXELS, type VectorPointer, type VectorTool } from './vector-tool'
 
 /** Pixels from which a press becomes a curve. */
 const BEND_DISTANCE = 10
@@ -30,7 +30,7 @@ export class PenTool implements VectorTool {
   }
 
   private isNear({ at, isTouch }: VectorPointer, { position }: NodePlace['node']): boolean {
-    return pointDistance(at, position) * this.editor.zoom <= (isTouch ? TOUCH_CLOSE : OVERLAP)
+    return pointDistance(at, position) * this.editor.zoom <= (isTouch ? TOUCH_CLOSE : OVERLAP_PIXELS)
   }
 
   private closes(pointer: VectorPointer): boolean {

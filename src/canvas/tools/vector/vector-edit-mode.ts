@@ -12,7 +12,7 @@ import { pickInheritedAttributes } from '../../scene/util/records'
 import { readContours, toPath, type Contours } from './nodes'
 import { VectorEditor } from './vector-editor'
 import type { VectorState } from './vector-state'
-import { OVERLAP } from './vector-tool'
+import { OVERLAP_PIXELS } from './vector-tool'
 
 /** Path that is edited, and its display's values. */
 interface Subject {
@@ -154,7 +154,7 @@ export class VectorEditMode implements SubEditMode {
 
   private isSlip({ nodes }: Contours[number]): boolean {
     const [a, b] = nodes
-    return nodes.length === 2 && pointDistance(a.position, b.position) * this.canvas.viewport.scaled <= OVERLAP
+    return nodes.length === 2 && pointDistance(a.position, b.position) * this.canvas.viewport.scaled <= OVERLAP_PIXELS
   }
 
   // Steps back and forth

@@ -14,7 +14,7 @@ import { changeKind, findNode, joinOverlaps, moveNodes, readContours, removeHand
 import { NodeTool } from './node-tool'
 import { PenTool } from './pen-tool'
 import { findHit, selectedNodes, type Hit, type VectorState } from './vector-state'
-import { OVERLAP, type VectorPointer, type VectorTool } from './vector-tool'
+import { OVERLAP_PIXELS, type VectorPointer, type VectorTool } from './vector-tool'
 import { VectorView } from './vector-view'
 
 /** Pixels within which a pointer means a node, and a segment. */
@@ -281,7 +281,7 @@ export class VectorEditor implements CanvasPlugin {
   private settle(contours: VectorState['contours']): void {
     const { selected } = this.current
     if (!selected.length) return
-    const settled = selected.reduce((all, id) => joinOverlaps(all, id, OVERLAP / this.zoom), contours)
+    const settled = selected.reduce((all, id) => joinOverlaps(all, id, OVERLAP_PIXELS / this.zoom), contours)
     this.change({ contours: settled, selected: selected.filter((id) => findNode(settled, id)) })
   }
 

@@ -1,7 +1,7 @@
 import type { Point } from '@/geometry'
 
 /** Pixels: nodes that are seen nearer to each other become one. */
-export const OVERLAP = 5
+export const OVERLAP_PIXELS = 5
 
 /** A press or a move, as the tools need it. */
 export interface VectorPointer {

@@ -21,7 +21,7 @@ export interface AccessoryModel {
 
 /** Limit for an answer, and the time between two questions (ms). */
 const ANSWER_TIME = 5000
-const PAUSE = 500
+const PROBE_INTERVAL_MS = 500
 const PROBE = [0x10, 0]
 const EVERYBODY = 0xff
 
@@ -48,7 +48,7 @@ export async function isInBootLoader({ deviceID }: AccessoryModel): Promise<bool
 export async function readIdentity(accessory: AccessoryModel, knownNumber: string) {
   const version = await askAccessory(accessory, 'M99')
   if (knownNumber) return { version }
-  await sleep(PAUSE)
+  await sleep(PROBE_INTERVAL_MS)
   const serialNumber = await askAccessory(accessory, accessory.snCmd)
   return { version, serialNumber: serialNumber.replaceAll('"', '') }
 }

@@ -10,8 +10,8 @@ const RECONNECT_TIME = 15_000
 /** Time until a fresh link answers (ms). */
 const FIRST_ANSWER = 500
 /** Times for which a new link is watched before it counts, and for which its success is shown (ms). */
-const SETTLING = 2000
-const SHOWING = 1000
+const SETTLING_MS = 2000
+const SUCCESS_SHOWN_MS = 1000
 
 /** Takes note of links that break, and of those that come back by themselves. */
 export const watchLink = (state: UpgradeState): void =>
@@ -58,10 +58,10 @@ export async function connectAccessory(
     state.link = 'mismatch'
     return false
   }
-  await sleep(SETTLING)
+  await sleep(SETTLING_MS)
   if (!isCurrent()) return false
   state.link = 'connected'
-  await sleep(SHOWING)
+  await sleep(SUCCESS_SHOWN_MS)
   return isCurrent()
 }
 

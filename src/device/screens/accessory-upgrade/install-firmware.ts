@@ -12,7 +12,7 @@ import type { UpgradeState } from './upgrade-state'
 /** Limit for sending the firmware (ms). */
 const UPLOAD_TIME = 300_000
 /** Time that the accessory takes to restart with it (ms). */
-const RESTART = 1000
+const RESTART_MS = 1000
 /** Progress that the user sees after the download and after sending (percent); the rest is the restart. */
 const DOWNLOADED = 30
 const SENT = 90
@@ -48,7 +48,7 @@ async function install(state: UpgradeState, accessory: AccessoryModel, found: Up
     if (percent >= 0) state.percent = DOWNLOADED + Math.floor(((SENT - DOWNLOADED) * percent) / 100)
   })
   state.percent = SENT
-  await sleep(RESTART)
+  await sleep(RESTART_MS)
   if (!(await reconnect(accessory))) throw new Error('it did not come back')
   state.isInBootLoader = false
   Object.assign(state, await readIdentity(accessory, state.serialNumber))

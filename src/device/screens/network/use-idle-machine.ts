@@ -3,7 +3,7 @@ import { services } from '@/app/services'
 import { instanceIdOf, partingChecks, passChecks, Refused } from '@/extension-framework'
 
 /** The machine leaves its network a moment after its answer. */
-const LEAVING = 3000
+const LEAVING_MS = 3000
 
 /** What changes the machine's network cuts the connection: the machine must be idle, and the user must agree. */
 export function useIdleMachine() {
@@ -30,7 +30,7 @@ export function useIdleMachine() {
     isSending.value = true
     const { isDone, msg } = await request()
     modal.showToast({ msg, icon: isDone ? 'success' : 'error' })
-    if (isDone) setTimeout(leave, LEAVING)
+    if (isDone) setTimeout(leave, LEAVING_MS)
     else isSending.value = false
   }
 

@@ -4,7 +4,7 @@ import { accessoriesOf } from '../../accessories/reports'
 import type { Link } from '../../machine/link'
 import { createMachine, MACHINE_INFO, type Machine } from '../../machine/machine'
 import type { Driver, Model } from '../../machine/model'
-import { createTestHost } from '../../machine/test-host'
+import { createTestApp } from '../../machine/test-app'
 import { usePairing } from './pairing'
 import { accessorySettings } from './settings'
 
@@ -30,7 +30,7 @@ beforeEach(async () => {
     M9082: 'V1 2 A2 C3 Z1 E:"F"',
     M9033: 'V1 2 A3 H95 S0 E:"K"',
   }
-  const test = createTestHost()
+  const test = createTestApp()
   ;({ told } = test)
   const connect: Model['connect'] = (machine, link) => {
     const accessories = accessoriesOf(machine, link, async (_address, line) => {
@@ -41,7 +41,7 @@ beforeEach(async () => {
     })
     return { accessories, read() {} } as Partial<Driver> as Driver
   }
-  machine = createMachine({ id: 'ZZ1', info: MACHINE_INFO, connect } as Partial<Model> as Model, test.host)
+  machine = createMachine({ id: 'ZZ1', info: MACHINE_INFO, connect } as Partial<Model> as Model, test.app)
   await machine.connect({ closed: link.signal, onLine() {} } as Partial<Link> as Link, {})
   await settled(machine.driver!.accessories!.refresh())
   said = []

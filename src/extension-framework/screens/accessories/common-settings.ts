@@ -8,7 +8,7 @@ import { forgetAccessory } from './help'
 
 export const GEARS = ['device.common.off', '1', '2', '3', '4'].map((label, value) => ({ label, value }))
 /** Longest time for which accessories go on after a job (s). */
-const LONGEST = 600
+const LONGEST_AFTER_RUN_SECONDS = 600
 
 /** The checks of accessories, which can be set while a job runs, too. */
 const checks = [connected]
@@ -53,13 +53,13 @@ export const durationRow = (
   value: machine.info.purifierTimeout ?? initial,
   attrs: {
     min: 1,
-    max: LONGEST,
+    max: LONGEST_AFTER_RUN_SECONDS,
     step: 1,
     fractionDigits: 0,
     suffix: 's',
     async onUpdateValue(seconds: number) {
       if (await writeConfig(machine, { purifierTimeout: seconds }, { key: 'setPurifierTimeout', checks }))
-        machine.host.track('inputEdit', { name: countedAs, number: seconds })
+        machine.app.track('inputEdit', { name: countedAs, number: seconds })
     },
   },
 })

@@ -77,7 +77,7 @@ const gearSetting = (machine: Machine, fan: Fan): SettingItem => ({
 
 const commandsOf = (machine: Machine): AccessoryCommands => machine.driver!.accessories!
 
-const trackSwitch = ({ host }: Machine, name: string, more: object) => host.track('switch', { name, ...more })
+const trackSwitch = ({ app }: Machine, name: string, more: object) => app.track('switch', { name, ...more })
 
 /** Leaves the fan to the jobs, or to the user with its last gear. */
 async function automateFan(machine: Machine, fan: Fan, isAutomatic: boolean): Promise<void> {

@@ -5,7 +5,7 @@ import { connected } from '../../checks/checks'
 import { changeSetting } from '../device/change'
 
 /** Why an accessory may not be found; nothing without a site. */
-export const supportPage = ({ host }: Machine): string | undefined => host.site('/article/1719')
+export const supportPage = ({ app }: Machine): string | undefined => app.site('/article/1719')
 
 const HOW_TO_CONNECT = [
   'device.plugin.currentSupport',
@@ -29,8 +29,8 @@ export function explainPairing(): void {
 export function forgetAccessory(machine: Machine, accessory: ListedAccessory): void {
   const name = translate(...nameOf(accessory))
   const { accessories } = machine.driver ?? {}
-  const { host } = machine
-  host.track('buttonClick', { elementId: 'forgetDevice' })
+  const { app } = machine
+  app.track('buttonClick', { elementId: 'forgetDevice' })
   showConfirmDialog({
     icon: 'warning',
     title: translate('device.plugin.confirmIgnore', { deviceName: name }),
@@ -40,7 +40,7 @@ export function forgetAccessory(machine: Machine, accessory: ListedAccessory): v
     cancelButtonText: translate('device.plugin.cancel'),
     async beforeClose(action) {
       if (action !== 'confirm') return true
-      host.track('dialogOperation', { name, type: 'true' })
+      app.track('dialogOperation', { name, type: 'true' })
       const forget = async () => {
         if (!(await accessories?.forget(accessory.id))) throw new Error('it was not forgotten')
         await accessories?.refresh()

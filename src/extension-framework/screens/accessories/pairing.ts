@@ -5,7 +5,7 @@ import type { Accessories } from '../../accessories/reports'
 import type { Machine } from '../../machine/machine'
 
 /** Time that the dongle needs to take up a new accessory, and again to list it (ms). */
-const SETTLING = 500
+const SETTLING_MS = 500
 
 /** Links an accessory in place of the one of its kind. Answers whether the dongle then lists it. */
 async function linkInPlace(accessories: Accessories, { id, kind }: ListedAccessory): Promise<boolean> {
@@ -13,15 +13,15 @@ async function linkInPlace(accessories: Accessories, { id, kind }: ListedAccesso
   const before = await ofKind()
   if (before) await accessories.forget(before.id)
   if (!(await accessories.link(id))) return false
-  await sleep(SETTLING)
+  await sleep(SETTLING_MS)
   await accessories.refresh()
-  await sleep(SETTLING)
+  await sleep(SETTLING_MS)
   return !!(await ofKind())
 }
 
 /** Finds accessories that wait for a machine, for as long as the caller lives, and links one of them. */
 export function usePairing(machine: Machine, onLinked: (accessory: ListedAccessory) => void) {
-  const { host } = machine
+  const { app } = machine
   const accessories = machine.driver!.accessories!
   const found = shallowRef<readonly ListedAccessory[]>([])
   const isSearching = ref(false)
@@ -36,14 +36,14 @@ export function usePairing(machine: Machine, onLinked: (accessory: ListedAccesso
     try {
       found.value = await accessories.find()
     } catch (error) {
-      host.log.error('accessories were not found', error)
+      app.log.error('accessories were not found', error)
     } finally {
       isSearching.value = false
     }
   }
 
   const scan = (isOn: boolean) =>
-    accessories.scan(isOn).catch((error) => host.log.error('the search for accessories', isOn, error))
+    accessories.scan(isOn).catch((error) => app.log.error('the search for accessories', isOn, error))
   void scan(true).then(() => (isOver ? undefined : search()))
   onScopeDispose(() => {
     isOver = true
@@ -66,7 +66,7 @@ export function usePairing(machine: Machine, onLinked: (accessory: ListedAccesso
     current.value = id
     failed.delete(id)
     const isDone = await linkInPlace(accessories, accessory).catch((error) =>
-      host.log.error('an accessory was not linked', error),
+      app.log.error('an accessory was not linked', error),
     )
     current.value = undefined
     // Whoever has lost the machine knows why.

@@ -17,15 +17,15 @@ export function purifierSettings(
   { gear = 0, lives = [], ...rest }: Purifier,
   fold: Fold,
 ): SettingItem[] {
-  const { host } = machine
+  const { app } = machine
   async function changeGear(next: number) {
     const send = () => machine.driver!.accessories!.setPurifierGear(next)
-    if (await setAccessory(machine, 'purifier', { gear: next }, send)) host.track('engraveNumber', { x: next })
+    if (await setAccessory(machine, 'purifier', { gear: next }, send)) app.track('engraveNumber', { x: next })
   }
-  const guide = host.site('/pages/accessories/purifier-levels')
+  const guide = app.site('/pages/accessories/purifier-levels')
   const worn = FILTERS.filter((_, index) => isWorn(lives[index]))
   function warn() {
-    host.track('hover', { name: 'cartridgeLife' })
+    app.track('hover', { name: 'cartridgeLife' })
     void warnOfFilters(machine, worn)
   }
   return [

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
 import type { SettingItem } from '@/kit'
 import type { Machine } from '../../machine/machine'
-import { createTestHost } from '../../machine/test-host'
+import { createTestApp } from '../../machine/test-app'
 import { baseSettings, lookForFirmware, type MachinePage } from './base-settings'
 
-const { host, told } = createTestHost({ request: () => told.push('asked') })
+const { app, told } = createTestApp({ request: () => told.push('asked') })
 const create = (info: object): Machine =>
-  ({ host, info, driver: {}, model: { id: 'X', checks: { change: [] } } }) as unknown as Machine
+  ({ app, info, driver: {}, model: { id: 'X', checks: { change: [] } } }) as unknown as Machine
 const page: MachinePage = {
   isOnOwnNetwork: false,
   hasNetwork: true,

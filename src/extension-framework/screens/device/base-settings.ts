@@ -24,19 +24,19 @@ const OWN_ADDRESS = '192.168.40.1'
 
 /** Looks for newer firmware, and tells what came of it. An update that runs is shown again. */
 export async function lookForFirmware(machine: Machine): Promise<void> {
-  const { host, info } = machine
+  const { app, info } = machine
   if (isUpdating(machine)) {
     void checkFirmware(machine, { isManual: true })
     return
   }
-  if (info.ip === OWN_ADDRESS) return host.showToast('common.network_error', 'error')
+  if (info.ip === OWN_ADDRESS) return app.showToast('common.network_error', 'error')
   await changeSetting(machine, 'checkFirmware', async () => {
     try {
       if (!(await checkFirmware(machine, { isManual: true })))
-        host.showToast('device.firmware.latest_firmware', 'success')
+        app.showToast('device.firmware.latest_firmware', 'success')
     } catch (error) {
-      host.log.warn('firmware', error)
-      host.showToast('setting.check_update_fail', 'error')
+      app.log.warn('firmware', error)
+      app.showToast('setting.check_update_fail', 'error')
     }
   })
 }
@@ -54,13 +54,13 @@ function headText({ model, info }: Machine): string | undefined {
 
 /** What is told of every machine. */
 export function baseSettings(machine: Machine, page: MachinePage): SettingItem[] {
-  const { host, info, model } = machine
+  const { app, info, model } = machine
   const pageOf = (name: string) => pageAbout(machine, name)
-  const site = host.site('')
+  const site = app.site('')
   const head = headText(machine)
   // Over its own network a machine at work would lose us.
   const checks = page.isOnOwnNetwork ? partingChecks(machine) : []
-  const goTo = (path: string) => () => changeSetting(machine, path, () => host.router.push(path), checks)
+  const goTo = (path: string) => () => changeSetting(machine, path, () => app.router.push(path), checks)
   return [
     textRow('name', info.name || '-', 'device.setting.name'),
     groupRow('powerGroup', model.worksWithoutLaser ? 'device.nl2.work_head' : 'device.setting.model', [

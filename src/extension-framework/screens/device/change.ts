@@ -12,16 +12,16 @@ export async function changeSetting<M extends Machine>(
   checks: readonly Check[] = machine.model.checks.change,
   failure = 'device.process.request_status_fail',
 ): Promise<boolean> {
-  const { host } = machine
+  const { app } = machine
   try {
     await passChecks(machine, checks)
     await send()
     return true
   } catch (error) {
     if (error instanceof Refused) return false
-    host.log.error(name, error)
+    app.log.error(name, error)
     // A connection that is lost meanwhile is told anyway.
-    if (machine.driver) host.showToast(failure, 'error')
+    if (machine.driver) app.showToast(failure, 'error')
     return false
   }
 }

@@ -1,15 +1,15 @@
 import { expect, test } from 'vitest'
 import type { Machine } from '../../machine/machine'
-import { createTestHost } from '../../machine/test-host'
+import { createTestApp } from '../../machine/test-app'
 import { cleanName, renameMachine } from './rename'
 
 test('a machine gets a name that it can keep, or keeps its own', async () => {
   expect(cleanName('My 😀 engraver in the cellar')).toBe('My  engraver in')
   expect(cleanName('The "old" one')).toBe('The old one')
-  const { host, told } = createTestHost({ closeConnection: () => told.push('closed') })
+  const { app, told } = createTestApp({ closeConnection: () => told.push('closed') })
   let name = 'Old'
   const machine = {
-    host,
+    app,
     model: { checks: { change: [] } },
     info: { name, status: 'IDLE' },
     update: () => undefined,

@@ -22,9 +22,9 @@ export async function renameMachine(
   text: string,
   askOnOwnNetwork?: () => Promise<boolean>,
 ): Promise<void> {
-  const { host } = machine
+  const { app } = machine
   const name = cleanName(text)
-  if (!name) return host.showToast('device.setting.name_is_empty')
+  if (!name) return app.showToast('device.setting.name_is_empty')
   if (name === machine.info.name) return
   let isWanted = true
   const send = async () => {
@@ -32,9 +32,9 @@ export async function renameMachine(
     if (!isWanted) return
     await machine.driver!.rename!(name)
     machine.update({ name })
-    host.remember(machine, { name })
+    app.remember(machine, { name })
   }
   const checks = askOnOwnNetwork && partingChecks(machine)
   const isDone = await changeSetting(machine, 'setDeviceName', send, checks)
-  if (isDone && isWanted && askOnOwnNetwork) host.closeConnection(machine)
+  if (isDone && isWanted && askOnOwnNetwork) app.closeConnection(machine)
 }

@@ -60,12 +60,12 @@ export const sliderRow = (
 })
 
 /** Hands out the program of the open page. */
-export const exportRow = ({ host }: Machine, onClick: () => unknown): SettingItem => ({
+export const exportRow = ({ app }: Machine, onClick: () => unknown): SettingItem => ({
   ...groupRow('exportGcodeGroup', 'device.setting.export_gcode', [
     buttonRow('exportGcode', 'device.common.export', { onClick: () => onClick() }),
   ]),
   // Without a canvas there is no job.
-  hidden: !host.editor.pageId,
+  hidden: !app.editor.pageId,
 })
 
 /** Hands out what the machine has noted of its work. */

@@ -10,24 +10,24 @@ import { frameSettings } from '../../machine/offers'
 import { modal } from '../../messages/modal'
 
 async function exportProgram(machine: Machine, signal: AbortSignal): Promise<unknown> {
-  const prepared = await prepareJob(machine, await machine.host.page('export'), 'export', signal)
+  const prepared = await prepareJob(machine, await machine.app.page('export'), 'export', signal)
   return exportJob(machine, await makePrograms(machine, prepared, frameSettings(machine), signal))
 }
 
 /** What every model's settings may ask of the application. */
 export function useDeviceActions(machine: Machine) {
-  const { host } = machine
+  const { app } = machine
   const shouldUpdate = ref(false)
   const hasUpdated = ref(false)
   let isExporting = false
 
   /** Whether there is newer software for the machine's model. */
   async function checkExtVersion(): Promise<void> {
-    if (!hasUpdated.value) shouldUpdate.value = await host.packages.hasUpdate(machine, isPad() ? 'pad' : 'mobile')
+    if (!hasUpdated.value) shouldUpdate.value = await app.packages.hasUpdate(machine, isPad() ? 'pad' : 'mobile')
   }
 
   async function updateExt(): Promise<void> {
-    hasUpdated.value = await host.packages.update(machine)
+    hasUpdated.value = await app.packages.update(machine)
   }
 
   /** The network of a machine carries its name, and ends with it. */
@@ -53,10 +53,10 @@ export function useDeviceActions(machine: Machine) {
     } catch (error) {
       if (error instanceof Refused) {
         // A user who is told about elements that aren't set up wants to set them.
-        if (error.elements.length) host.router.back()
+        if (error.elements.length) app.router.back()
         return
       }
-      host.log.error('the program was not exported', error)
+      app.log.error('the program was not exported', error)
       modal.showToast({ msg: 'device.setting.export_fail', icon: 'error' })
     } finally {
       isExporting = false

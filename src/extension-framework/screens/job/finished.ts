@@ -21,6 +21,6 @@ export function summaryOf({ machine, job, done, isAllDone, times }: JobPage) {
       ...(isTotalTold ? [{ label: 'mobile.device.nl2.total_tasks_time', time: formatDuration(total) }] : []),
     ],
     /** What the user has to do now. */
-    tips: (runs[sent] && machine.model.jobPage?.finishedTips?.(runs[sent], !isAllDone)) ?? [],
+    tips: (runs[sent] && machine.model.jobScreen?.finishedTips?.(runs[sent], !isAllDone)) ?? [],
   }
 }

@@ -23,7 +23,7 @@ export async function stopFraming(machine: Machine): Promise<void> {
   try {
     await endWork(machine)
   } catch (error) {
-    machine.host.log.error('the frame was not ended in time', error)
+    machine.app.log.error('the frame was not ended in time', error)
   }
 }
 
@@ -43,7 +43,7 @@ export async function endFraming(machine: Machine): Promise<void> {
     try {
       await raceWithTimeout(madeWay, STOP_LIMIT)
     } catch (error) {
-      machine.host.log.warn('the frame is still being made', error)
+      machine.app.log.warn('the frame is still being made', error)
       // The machine may have it already, and wait for its button.
       if (!isWorking(machine)) await stopFraming(machine)
       // It may begin yet. Who starts another one meanwhile wants that.
@@ -57,14 +57,14 @@ export async function endFraming(machine: Machine): Promise<void> {
 }
 
 /** Has a frame made and traced, unless another one is being made. The user is told when that fails. */
-async function beginFraming({ host }: Machine, trace: (signal: AbortSignal) => Promise<void>): Promise<void> {
+async function beginFraming({ app }: Machine, trace: (signal: AbortSignal) => Promise<void>): Promise<void> {
   if (isFrameInTheMaking.value) return
   isFrameInTheMaking.value = true
   try {
     await making.frame.run(trace)
   } catch (error) {
     if (error instanceof Refused || isOutdated(error)) return
-    host.log.error('the frame did not start', error)
+    app.log.error('the frame did not start', error)
     showNotSent()
   } finally {
     isFrameInTheMaking.value = false
@@ -78,7 +78,7 @@ export async function toggleFraming(machine: Machine, job?: Job): Promise<void> 
   await beginFraming(machine, async (signal) =>
     job
       ? traceJob(machine, job, settings, signal)
-      : traceFrame(machine, await machine.host.page('frame'), settings, signal),
+      : traceFrame(machine, await machine.app.page('frame'), settings, signal),
   )
 }
 
@@ -97,7 +97,7 @@ export async function followFrame(
   machine: Machine,
   find: (signal: AbortSignal) => Promise<Job | undefined>,
 ): Promise<void> {
-  const { host, model } = machine
+  const { app, model } = machine
   if (!isFraming(machine)) return
   try {
     await making.frame.run(async (signal) => {
@@ -108,7 +108,7 @@ export async function followFrame(
       if (isFraming(machine)) await machine.driver!.frame!(program, job)
     })
   } catch (error) {
-    if (!(error instanceof Refused) && !isOutdated(error)) host.log.warn('the frame does not follow', error)
+    if (!(error instanceof Refused) && !isOutdated(error)) app.log.warn('the frame does not follow', error)
   }
 }
 
@@ -130,7 +130,7 @@ export function useFramingTip(machine: Machine, page: () => Page | undefined) {
       isVisible.value = isWanted
     },
   )
-  const isByHand = computed(() => !!page() && !!machine.model.jobPage?.framesByHand?.(machine.info, page()!))
+  const isByHand = computed(() => !!page() && !!machine.model.jobScreen?.framesByHand?.(machine.info, page()!))
   const content = computed(() => (isByHand.value ? 'device.tk2.walk_border_forward_back_origin' : frameTip(machine)))
   return reactive({
     isVisible,

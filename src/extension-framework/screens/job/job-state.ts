@@ -69,7 +69,7 @@ export class JobState {
   get restReason(): string | undefined {
     if (this.status !== PROCESSING_EVENT.PAUSE_PROCESS) return undefined
     const { info, model } = this.machine
-    return model.jobPage?.restReason?.(info, this.current)
+    return model.jobScreen?.restReason?.(info, this.current)
   }
 
   // Its runs
@@ -119,7 +119,7 @@ export class JobState {
   }
 
   get canRepeat(): boolean {
-    return !this.job || !this.machine.model.jobPage?.burnsOnce?.(this.job.mode)
+    return !this.job || !this.machine.model.jobScreen?.burnsOnce?.(this.job.mode)
   }
 
   // Its preview

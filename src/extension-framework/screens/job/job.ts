@@ -78,7 +78,7 @@ const JOB: InjectionKey<JobPage> = Symbol('job')
 
 /** Opens the job for a page and all of its parts. */
 export function openJob(machine: Machine, config: object): JobPage {
-  const { taskId = '' } = machine.host.router.currentRoute.value.query
+  const { taskId = '' } = machine.app.router.currentRoute.value.query
   const page = createJob(machine, proxyRefs(config) as JobPageConfig, String(taskId ?? ''))
   provide(JOB, page)
   return page

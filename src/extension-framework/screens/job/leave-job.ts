@@ -43,7 +43,7 @@ function endSending({ state }: JobState): void {
 export function leavePage(page: JobState): void {
   // The page slides away for a moment, and a tap on "Send" may still be on its way.
   endSending(page)
-  page.machine.host.router.back()
+  page.machine.app.router.back()
 }
 
 /** The page is gone, whoever has closed it. A job that the machine works on goes on. */
@@ -51,7 +51,7 @@ export function closeJob(page: JobState): void {
   const { machine, progress, isHalfDone } = page
   endSending(page)
   leaveJob(machine)
-  if (isHalfDone && !progress.job) machine.host.tasks.leaveLast(machine.info.snCode)
+  if (isHalfDone && !progress.job) machine.app.tasks.leaveLast(machine.info.snCode)
 }
 
 /** Some machines lose their job with the connection: when such a one comes back, its page has nothing more to show. */

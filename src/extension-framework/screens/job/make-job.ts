@@ -27,7 +27,7 @@ export async function loadJob(page: JobState, taskId: string): Promise<void> {
       await makeJob(page)
     }
   } catch (error) {
-    page.machine.host.log.error('the job was not found', error)
+    page.machine.app.log.error('the job was not found', error)
   }
 }
 
@@ -65,7 +65,7 @@ async function makeJob(page: JobState): Promise<void> {
     trackMaking(machine, job)
     page.job = await estimateTime(machine, job)
   } catch (error) {
-    machine.host.log.error('the job could not be made', error)
+    machine.app.log.error('the job could not be made', error)
     if (state.isMaking) state.failure = jobFailure(error)
   } finally {
     state.isMaking = false

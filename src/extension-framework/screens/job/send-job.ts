@@ -36,7 +36,7 @@ export async function sendJob(page: JobState, found?: PageForm): Promise<void> {
   } catch (error) {
     failure = error instanceof Refused ? error.check : String((error as Error)?.message ?? error)
     if (error instanceof Refused || isCancelled) return
-    machine.host.log.error('the job was not sent', error)
+    machine.app.log.error('the job was not sent', error)
     showNotSent()
   } finally {
     state.isMaking = false

@@ -66,9 +66,9 @@ export function mergeSteps(pageSteps: JobStep[], modelSteps: readonly JobStep[] 
 
 /** What the user does at the machine, so that the job begins or goes on. */
 export function buttonTip({ machine, job, progress }: Pick<JobPage, 'machine' | 'job' | 'progress'>): string {
-  const { jobPage } = machine.model
-  if (progress.hasBegun) return jobPage?.resumeTip ?? 'device.process.press_to_resume'
-  return (job && jobPage?.startTip?.(job.mode, job.runs[job.sent ?? 0])) ?? 'ipad.process.process_ready_tip1'
+  const { jobScreen } = machine.model
+  if (progress.hasBegun) return jobScreen?.resumeTip ?? 'device.process.press_to_resume'
+  return (job && jobScreen?.startTip?.(job.mode, job.runs[job.sent ?? 0])) ?? 'ipad.process.process_ready_tip1'
 }
 
 /** The job waits for the button: it has never begun, or has rested. */

@@ -8,15 +8,15 @@ const describeJob = ({ mode, form, elements }: Job) => ({
   processingParams: elements.map(({ params: { id: _id, ...params } }) => params),
 })
 
-export const trackMaking = ({ host }: Machine, job: Job): void =>
-  host.track('startProcess', { result: 'success', ...describeJob(job) })
+export const trackMaking = ({ app }: Machine, job: Job): void =>
+  app.track('startProcess', { result: 'success', ...describeJob(job) })
 
 /** Without a reason for a failure, the job has been sent. */
-export const trackSending = ({ host }: Machine, job: Job, failure: string): void =>
-  host.track('uploadGCode', { ...describeJob(job), status: failure ? 'fail' : 'success', message: failure })
+export const trackSending = ({ app }: Machine, job: Job, failure: string): void =>
+  app.track('uploadGCode', { ...describeJob(job), status: failure ? 'fail' : 'success', message: failure })
 
 export const trackResult = ({ machine, job, times }: JobState, result: 'finish' | 'cancel'): void =>
-  machine.host.track('processingResult', {
+  machine.app.track('processingResult', {
     taskId: job?.id,
     timeUse: times.used,
     estimatedTime: times.total,

@@ -21,13 +21,13 @@ export function modeFieldAttrs(field: string | undefined, machine: Machine, mode
 
 /** What the user has to look after in a mode, and with a material. */
 export function fieldTip(field: string | undefined, machine: Machine, values: FormValues): FieldTip | undefined {
-  const { host } = machine
+  const { app } = machine
   if (field === 'mode') {
-    const tip = modeTip(machine, host.editor.page)
+    const tip = modeTip(machine, app.editor.page)
     const { link } = tip ?? {}
     return tip && { ...tip, link: typeof link === 'function' ? () => link(machine) : link }
   }
-  if (field !== 'material' || !host.form.materials.find(({ id }) => id === values.material)?.isMirror) return undefined
+  if (field !== 'material' || !app.form.materials.find(({ id }) => id === values.material)?.isMirror) return undefined
   return {
     text: 'device.material.mirror_tips',
     linkText: 'device.material.mirror_jump_tips',

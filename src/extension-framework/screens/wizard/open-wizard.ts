@@ -6,7 +6,7 @@ const open = new Set<Component>()
 
 /** Opens a wizard: on pads as a dialog, which it learns by `isDialog`, on phones as a page. */
 export function openWizard(machine: Machine, wizard: Component, page: string): unknown {
-  if (!isPad()) return machine.host.router.push(page)
+  if (!isPad()) return machine.app.router.push(page)
   if (open.has(wizard)) return undefined
   open.add(wizard)
   return mountDialog(wizard, { machine, isDialog: true, onClose: () => open.delete(wizard) })

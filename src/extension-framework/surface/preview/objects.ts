@@ -10,10 +10,10 @@ import {
   ShaderMaterial,
   Vector4,
 } from 'three'
-import type { Drawing } from '../../machine/host'
+import type { Drawing } from '../../machine/app'
 import type { SurfacePoint } from '../probe-grid'
 import { MARKER_FRAGMENT, MARKER_VERTEX, SURFACE_FRAGMENT, SURFACE_VERTEX } from './materials.glsl'
-import { STEEP, type SurfaceGrid } from './surface-grid'
+import { STEEPEST_DEGREES, type SurfaceGrid } from './surface-grid'
 
 /** Heights go up, and what is nearer to the user of the machine is nearer here, too. */
 const positionsOf = (points: readonly SurfacePoint[]) =>
@@ -27,7 +27,7 @@ export class SurfaceObjects {
   readonly surface: Mesh<BufferGeometry, ShaderMaterial>
   readonly lines: LineSegments<BufferGeometry, LineBasicMaterial>
   private readonly uniforms = {
-    steep: { value: STEEP },
+    steep: { value: STEEPEST_DEGREES },
     picture: { value: null as CanvasTexture | null },
     pictureBox: { value: new Vector4() },
   }

@@ -1,7 +1,7 @@
 import { MOUSE, OrthographicCamera, Sphere, TOUCH, Vector3 } from 'three'
 import { OrbitControls } from 'three/addons/controls/OrbitControls.js'
 import { Stage } from '@/kit/stage/stage'
-import type { Drawing } from '../../machine/host'
+import type { Drawing } from '../../machine/app'
 import type { SurfacePoint } from '../probe-grid'
 import { createMarkers, placeMarkers, SurfaceObjects } from './objects'
 import type { SurfaceGrid } from './surface-grid'

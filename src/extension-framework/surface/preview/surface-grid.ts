@@ -1,7 +1,7 @@
 import { PROCESSING_MODE as MODE } from '@/common/enums'
 import type { Point } from '@/geometry'
 import { surfaceText, type MeasuredSurface } from '../../job/surfaces'
-import type { Host } from '../../machine/host'
+import type { App } from '../../machine/app'
 import { fitCylinder, type Section } from '../cylinder'
 import type { SurfacePoint } from '../probe-grid'
 
@@ -17,19 +17,20 @@ export interface SurfaceGrid {
 }
 
 /** Slope from which the head might hit the work (°). */
-export const STEEP = 45
+export const STEEPEST_DEGREES = 45
 
-export const isSteep = ({ lines }: SurfaceGrid): boolean => lines.some((line) => line.some(({ a }) => a > STEEP))
+export const isSteep = ({ lines }: SurfaceGrid): boolean =>
+  lines.some((line) => line.some(({ a }) => a > STEEPEST_DEGREES))
 
-export async function readSurface(host: Host, mode: string, surface: MeasuredSurface): Promise<SurfaceGrid> {
+export async function readSurface(app: App, mode: string, surface: MeasuredSurface): Promise<SurfaceGrid> {
   if (mode === MODE.CURVE_PROCESS) {
-    const lines: SlopedPoint[][] = JSON.parse(await surfaceText(host, surface))
+    const lines: SlopedPoint[][] = JSON.parse(await surfaceText(app, surface))
     return { lines, designAt: (line, index) => lines[line][index] }
   }
   const folder = 'cyl_curve/'
-  await host.files.emptyAppDirSync(folder)
-  await fitCylinder(host, folder, surface.points)
-  const read = async (name: string) => JSON.parse(await host.files.readText(folder + name))
+  await app.files.emptyAppDirSync(folder)
+  await fitCylinder(app, folder, surface.points)
+  const read = async (name: string) => JSON.parse(await app.files.readText(folder + name))
   const [lines, sections]: [SlopedPoint[][], Section[]] = [await read('cyl_surf_json.txt'), await read('cyl_json.txt')]
   return { lines, designAt: designAround(lines, sections, surface.useSameArc) }
 }

@@ -18,15 +18,15 @@ function areaBetween([a, b]: readonly MarkedCorner[]) {
 }
 
 /** Tells why the head does not move or measure. */
-function explain({ host }: Machine, error: unknown): void {
+function explain({ app }: Machine, error: unknown): void {
   if (error instanceof Refused) return
-  host.log.warn('the head does not measure', error)
-  if (error instanceof MachineSilent) host.showToast('device.measure.measure_fail_disconnect', 'error')
+  app.log.warn('the head does not measure', error)
+  if (error instanceof MachineSilent) app.showToast('device.measure.measure_fail_disconnect', 'error')
 }
 
 /** The user brings the head to two opposite corners of the area, and marks them. */
 export function useCorners({ machine, measurement, kind }: SurfaceTask) {
-  const { host } = machine
+  const { app } = machine
   const corners = shallowRef(UNMARKED)
   /** Millimetres that the head moves with one press. */
   const distance = ref(50)
@@ -42,7 +42,7 @@ export function useCorners({ machine, measurement, kind }: SurfaceTask) {
     if (isBusy.value) return
     isMoving.value = true
     try {
-      if ((await go()) === true) host.showToast('device.measure.measure_max_distance', 'warning')
+      if ((await go()) === true) app.showToast('device.measure.measure_max_distance', 'warning')
     } catch (error) {
       explain(machine, error)
     } finally {
@@ -56,10 +56,10 @@ export function useCorners({ machine, measurement, kind }: SurfaceTask) {
     try {
       const corner = await measurement.mark()
       corners.value = corners.value.with(index, { corner, hasFailed: !corner })
-      if (corner) host.showToast('v2_2.marked_successfully', 'success')
-      else host.showToast('v2_2.change_mark_point', 'warning')
+      if (corner) app.showToast('v2_2.marked_successfully', 'success')
+      else app.showToast('v2_2.change_mark_point', 'warning')
       const result = corner ? 'success' : 'fail'
-      host.track('operationResult', { name: `${kind}Marker`, type: `point${index + 1}`, result })
+      app.track('operationResult', { name: `${kind}Marker`, type: `point${index + 1}`, result })
     } catch (error) {
       explain(machine, error)
     } finally {

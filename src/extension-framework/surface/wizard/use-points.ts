@@ -10,17 +10,17 @@ import { closeSurface, keepSurface, surfaceTask, type SurfaceTask } from '../sur
 const SMOOTHING = { smoothness: 3, tension: 3 }
 
 /** Nothing more is said to somebody who has closed the wizard, or knows already. */
-function isSettled({ machine: { host }, measurement, kind }: SurfaceTask, error: unknown): boolean {
+function isSettled({ machine: { app }, measurement, kind }: SurfaceTask, error: unknown): boolean {
   if (surfaceTask()?.measurement !== measurement || error instanceof Refused) return true
-  host.log.warn('the surface was not measured', error)
-  host.track('operationResult', { name: `densityMeasure_${kind}`, result: 'fail' })
+  app.log.warn('the surface was not measured', error)
+  app.track('operationResult', { name: `densityMeasure_${kind}`, result: 'fail' })
   return false
 }
 
 /** The points of the area, and how far the machine is with them. */
 export function usePoints(task: SurfaceTask, goTo: (step: 'corners' | 'preview') => void) {
   const { machine, measurement, kind } = task
-  const { host, info } = machine
+  const { app, info } = machine
   const points = shallowRef<readonly ProbePoint[]>([])
   const states = shallowRef<readonly (PointState | undefined)[]>([])
   const isRunning = ref(false)
@@ -45,7 +45,7 @@ export function usePoints(task: SurfaceTask, goTo: (step: 'corners' | 'preview')
     }
     try {
       keepSurface(machine, store(await measurement.measure(list, onState)))
-      host.track('operationResult', { name: `densityMeasure_${kind}`, result: 'success' })
+      app.track('operationResult', { name: `densityMeasure_${kind}`, result: 'success' })
       goTo('preview')
     } finally {
       isRunning.value = false
@@ -63,7 +63,7 @@ export function usePoints(task: SurfaceTask, goTo: (step: 'corners' | 'preview')
         return
       }
       const isSilent = error instanceof MachineSilent
-      host.showToast(isSilent ? 'device.measure.measure_fail_disconnect' : 'device.measure.measure_fail', 'error')
+      app.showToast(isSilent ? 'device.measure.measure_fail_disconnect' : 'device.measure.measure_fail', 'error')
       if (isSilent) closeSurface()
       else goTo('corners')
     }
@@ -71,12 +71,12 @@ export function usePoints(task: SurfaceTask, goTo: (step: 'corners' | 'preview')
 
   /** Measures some points of a surface anew. When one fails, the surface stays as it was. */
   async function measureAgain(chosen: readonly number[]) {
-    const surface = surfaceOf(info, host.editor.page)!
+    const surface = surfaceOf(info, app.editor.page)!
     const list = surface.points.map((point, index) => (chosen.includes(index) ? { ...point, place: undefined } : point))
     try {
       await run(list, (measured) => ({ ...surface, points: measured, ...SMOOTHING }))
     } catch (error) {
-      if (!isSettled(task, error)) host.showToast('device.measure.measure_fail', 'error')
+      if (!isSettled(task, error)) app.showToast('device.measure.measure_fail', 'error')
       goTo('preview')
     }
   }

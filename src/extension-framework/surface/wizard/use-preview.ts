@@ -5,7 +5,7 @@ import { areaOfJob } from '../../canvas/central-axis'
 import { isInside } from '../../job/areas'
 import { BoundsBox } from '../../job/bounds-box'
 import { surfaceOf, type MeasuredSurface } from '../../job/surfaces'
-import type { Drawing } from '../../machine/host'
+import type { Drawing } from '../../machine/app'
 import type { Machine } from '../../machine/machine'
 import type { SurfaceScene, SurfaceView } from '../preview/scene'
 import { isSteep, readSurface } from '../preview/surface-grid'
@@ -15,9 +15,9 @@ const PIXELS_PER_MM = 10
 
 /** What will be burnt on the surface, as it lies on the bed. */
 async function designOn(machine: Machine): Promise<Drawing | undefined> {
-  const { host, model, info } = machine
-  const { editor } = host
-  const { items, displays } = await host.page('frame')
+  const { app, model, info } = machine
+  const { editor } = app
+  const { items, displays } = await app.page('frame')
   const area = areaOfJob(machine, editor.page)
   const displayIds = items
     .filter(({ id, visible }) => visible !== false && !displays.get(id)?.processIgnore)
@@ -30,7 +30,7 @@ async function designOn(machine: Machine): Promise<Drawing | undefined> {
 
 /** State of the preview: the surface, what is shown of it, and its scene once that is there. */
 function createPreview(machine: Machine) {
-  const { page } = machine.host.editor
+  const { page } = machine.app.editor
   return {
     machine,
     mode: page.mode,
@@ -63,8 +63,8 @@ export function usePreview(
       if (preview.scene && laysDesign) await toggleDesign(preview)
     } catch (error) {
       if (!element.value) return
-      machine.host.log.error('no surface to be shown', error)
-      machine.host.showToast('v2_2.revolution_enlarge_measurement', 'error')
+      machine.app.log.error('no surface to be shown', error)
+      machine.app.showToast('v2_2.revolution_enlarge_measurement', 'error')
       keepSurface(machine)
       onLost()
     }
@@ -114,7 +114,7 @@ const buildSurface = (preview: Preview, surface: MeasuredSurface): Promise<void>
     const { machine, mode, isBuilding, hasSteep } = preview
     isBuilding.value = true
     try {
-      const grid = await readSurface(machine.host, mode, surface)
+      const grid = await readSurface(machine.app, mode, surface)
       signal.throwIfAborted()
       hasSteep.value = isSteep(grid)
       preview.scene!.show(grid)
@@ -135,7 +135,7 @@ function choosePoint({ mode, chosen, scene }: Preview, index: number): void {
 async function toggleDesign(preview: Preview): Promise<void> {
   const { machine, hasDesign } = preview
   const design = hasDesign.value ? undefined : await designOn(machine)
-  if (!design && !hasDesign.value) machine.host.showToast('device.measure.no_map', 'error')
+  if (!design && !hasDesign.value) machine.app.showToast('device.measure.no_map', 'error')
   hasDesign.value = !!design
   preview.scene?.lay(design)
 }
@@ -151,7 +151,7 @@ async function changeSurface(preview: Preview, values: Partial<MeasuredSurface>)
   } catch (error) {
     // What was overtaken by a newer change, or by the end, is no failure.
     if (surface.value !== changed || !preview.scene) return
-    machine.host.log.error('the surface did not change', error)
+    machine.app.log.error('the surface did not change', error)
     surface.value = before
   }
 }

@@ -48,7 +48,7 @@ const onOff = (machine: Bz1, name: keyof Bz1Info & string, label: string): Setti
 async function watchForFlames(machine: Bz1, isOn: boolean): Promise<void> {
   const question = { title: 'device.modal.tip', content: 'device.bz1.flame_alarm_confirm_content' }
   const isWanted =
-    isOn || (await machine.host.ask({ ...question, yes: 'device.common.yes', no: 'device.common.no' })) === 'yes'
+    isOn || (await machine.app.ask({ ...question, yes: 'device.common.yes', no: 'device.common.no' })) === 'yes'
   if (isWanted) await writeConfig(machine, { flameAlarm: isOn ? FLAME_ALARM.HIGH : FLAME_ALARM.OFF })
 }
 
@@ -84,9 +84,9 @@ function airRows(machine: Bz1): SettingItem[] {
 
 /** Settings of the machine itself. */
 function workSettings(machine: Bz1, exportProgram: () => unknown): SettingItem[] {
-  const { info, host } = machine
+  const { info, app } = machine
   const time = { min: 1, max: 600, suffix: 's', initial: EXHAUST_TIME }
-  const isFeeding = host.editor.page.mode === PROCESSING_MODE.LASER_CONVEYOR_FEEDER
+  const isFeeding = app.editor.page.mode === PROCESSING_MODE.LASER_CONVEYOR_FEEDER
   return [
     {
       id: 'gMode',

@@ -1,11 +1,11 @@
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
 import { BESIDE_FORM, CAPTURE, measuredField, type FieldsMap } from '@lathmere/framework'
 import type { FormItem, NumberAttrs } from '@lathmere/kit'
-import { THICKEST } from '../camera'
+import { THICKEST_MATERIAL } from '../camera'
 import type { Hw1Form } from '../catalogues'
 import { GEARS } from '../focus'
 
-const THICKNESS = measuredField('thickness', 'device.common.thickness', THICKEST)
+const THICKNESS = measuredField('thickness', 'device.common.thickness', THICKEST_MATERIAL)
 
 const GEAR: FormItem = {
   name: 'gear',

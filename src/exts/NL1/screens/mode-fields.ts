@@ -2,12 +2,12 @@ import { PROCESSING_MODE as MODE } from '@lathmere/common'
 import { CAPTURE, measuredField, withHelp, type FieldsMap } from '@lathmere/framework'
 import type { FormItem } from '@lathmere/kit'
 import type { Nl1Form } from '../catalogues'
-import { CLEARANCE } from '../distances'
+import { HEAD_CLEARANCE } from '../distances'
 
 /** Millimetres to the deepest place that the beam reaches. */
-const FARTHEST = 34
+const FARTHEST_FOCUS = 34
 /** The height of the prisms that lift thin material off the bed. */
-const PRISMS = 8
+const PRISM_HEIGHT = 8
 
 const CUSHION: FormItem = {
   name: 'cushion',
@@ -16,7 +16,7 @@ const CUSHION: FormItem = {
   widgetAttrs: {
     options: [
       { value: 0, label: 'device.common.none' },
-      { value: PRISMS, label: 'device.common.triangular_prism' },
+      { value: PRISM_HEIGHT, label: 'device.common.triangular_prism' },
     ],
     defaultValue: 0,
   },
@@ -24,14 +24,14 @@ const CUSHION: FormItem = {
 
 /** Fields of a page by mode. Raised material has less room under the head. */
 export function modeFields({ cushion = 0 }: Nl1Form, measureByHand?: () => void): FieldsMap {
-  const distance = withHelp(measuredField('focalLength', 'device.common.distance', FARTHEST), {
+  const distance = withHelp(measuredField('focalLength', 'device.common.distance', FARTHEST_FOCUS), {
     text: 'device.measure_guide.manual_measurement_auto',
     button: { label: 'device.measure_guide.manual_measurement', onClick: measureByHand },
   })
   const plane = [
     'mode',
     'material',
-    measuredField('thickness', 'device.common.thickness', CLEARANCE - cushion),
+    measuredField('thickness', 'device.common.thickness', HEAD_CLEARANCE - cushion),
     CUSHION,
     CAPTURE,
     'pathPlanningGroup',

@@ -37,12 +37,12 @@ function offlineJobs(machine: Nl1): SettingEntry {
 
 /** Back to how the machine has left the factory; the user is asked before. */
 async function resetPart(machine: Nl1, part: 'blade' | 'camera'): Promise<void> {
-  const { host } = machine
+  const { app } = machine
   const question = { title: 'common.dialog.tips', content: 'device.common.reset_tips' }
-  if ((await host.ask({ ...question, yes: 'device.common.yes', no: 'device.common.no' })) !== 'yes') return
+  if ((await app.ask({ ...question, yes: 'device.common.yes', no: 'device.common.no' })) !== 'yes') return
   const reset = () => machine.driver!.reset(part)
   if (await changeSetting(machine, `reset ${part}`, reset, undefined, 'device.common.reset_fail'))
-    host.showToast('device.common.reset_success')
+    app.showToast('device.common.reset_success')
 }
 
 const resetButton = (machine: Nl1, part: 'blade' | 'camera'): SettingItem =>

@@ -3,7 +3,7 @@ import { createApp, h } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { createMachine, modal, type Link } from '@lathmere/framework'
 import { setLayout } from '@/kit'
-import { createTestHost } from '@/extension-framework/machine/test-host'
+import { createTestApp } from '@/extension-framework/machine/test-app'
 import { model } from '..'
 import type { Nl1, Nl1Driver } from '../info'
 import BladeWizard from './BladeWizard.vue'
@@ -39,8 +39,8 @@ beforeEach(async () => {
     setBladeBase: act('setBladeBase'),
     stop: act('stop'),
   }
-  const { host } = createTestHost({ showToast: (key: string) => done.push(key) })
-  machine = createMachine({ ...model, connect: () => driver as unknown as Nl1Driver, on: {} }, host)
+  const { app } = createTestApp({ showToast: (key: string) => done.push(key) })
+  machine = createMachine({ ...model, connect: () => driver as unknown as Nl1Driver, on: {} }, app)
   await connect({})
   page = document.createElement('div')
   createApp(() => h(BladeWizard, { machine, onClosed: isClosed }))

@@ -1,5 +1,5 @@
 import { inkRowLength, INKS, packDotFile } from '@lathmere/common'
-import type { Host } from '@lathmere/framework'
+import type { App } from '@lathmere/framework'
 import { strToU8, zipSync } from 'fflate'
 import { calibratedHead } from '../head-records'
 import { wattsOf } from '../heads'
@@ -51,7 +51,7 @@ M6
 const STRIPES = { count: 9, left: 30, width: 24.08, height: 3.615, nearest: 46.385 }
 const topOf = (stripe: number) => STRIPES.nearest - stripe * STRIPES.height
 /** Distance by which the head is lifted between the stripes (mm). */
-const LIFT = 3
+const STRIPE_LIFT = 3
 
 function inkStripe(stripe: number, distance: number): string {
   const { left, width } = STRIPES
@@ -63,7 +63,7 @@ G0 X${left.toFixed(3)} Y${top} F14400
 G0 Z${distance} F8400
 M450 S5
 G0 X${(left + width).toFixed(3)} Y${top} F14400
-G0 Z${distance - LIFT} F8400
+G0 Z${distance - STRIPE_LIFT} F8400
 #---------1---------
 
 `
@@ -132,7 +132,7 @@ function inkDots(stripe: number): Uint8Array<ArrayBuffer> {
 const FOLDER = 'task/head-calibration/'
 
 /** Writes what makes the mark from this distance to the material, and answers its path. */
-export async function writeMark({ files }: Pick<Host, 'files'>, active: number, distance: number): Promise<string> {
+export async function writeMark({ files }: Pick<App, 'files'>, active: number, distance: number): Promise<string> {
   if (calibratedHead(active) === 'laser') {
     const program = `${FOLDER}gcode.txt`
     await files.write(program, laserMark(active, distance))

@@ -3,7 +3,7 @@ import {
   makeProgram,
   manifestOf,
   type JobElement,
-  type Host,
+  type App,
   type Job,
   type JobRules,
   type Program,
@@ -75,7 +75,7 @@ export function inkElement(given: JobElement, { focalLen = 0 }: JobParams, { for
 }
 
 /** Lists the pictures for the preview: the ways of the head show nothing of what it prints. */
-async function showPictures({ files }: Host, { folder }: Job, { elements }: Program, name: string): Promise<string[]> {
+async function showPictures({ files }: App, { folder }: Job, { elements }: Program, name: string): Promise<string[]> {
   const items = elements.flatMap((group) => group.items)
   const list = items.map(({ id, x, y, width, height }) => ({ x, y, width, height, url: `${id}.png`, stripe: STRIPE }))
   for (const { url } of list) await files.copy(`${folder}originalData/${url}`, `${folder}${name}/${url}`)
@@ -86,7 +86,7 @@ async function showPictures({ files }: Host, { folder }: Job, { elements }: Prog
 
 /** The dots lie in files of their own: the machine takes them and their program in a zip. */
 export const printProgram: NonNullable<JobRules['program']> = async (machine, job, program, signal) => {
-  const { files, kit } = machine.host
+  const { files, kit } = machine.app
   const [first, ...others] = program.elements
   const elements = [{ ...first, params: { ...first.params, clean_before_job: true } }, ...others]
   await makeProgram(machine, job, { ...program, elements, routine: 'inkJetGCodeSync' }, signal)
@@ -100,6 +100,6 @@ export const printProgram: NonNullable<JobRules['program']> = async (machine, jo
   await files.copy(job.folder + program.name, `${dots}print_gcode.txt`)
   const archive = `${name}/ink_print.zip`
   await files.zipDir(dots, job.folder + archive)
-  const [pictures, ...shown] = await showPictures(machine.host, job, program, name)
+  const [pictures, ...shown] = await showPictures(machine.app, job, program, name)
   return { ...program, files: [archive, pictures, ...shown], pictures }
 }

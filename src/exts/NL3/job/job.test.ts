@@ -22,22 +22,22 @@ import type { Nl3Form } from '../catalogues'
 import type { Nl3 } from '../info'
 import { model } from '..'
 
-let app: TestPage
+let testPage: TestPage
 beforeEach(async () => {
   messageServices.showAlarms = () => undefined
-  app = await createTestPage()
+  testPage = await createTestPage()
 })
-afterEach(() => app.close())
+afterEach(() => testPage.close())
 
 const design = (x: number, y: number, form: Nl3Form = { focalLen: 30 }) =>
   squareDesign(model, { mode: 'LASER_PLANE', form, x, y })
 
 async function connect(timeFactor = Infinity, prepare?: (device: Nl3Machine) => void) {
-  const simulated = await startNl3Device({ address: `${app.block}.2`, timeFactor })
+  const simulated = await startNl3Device({ address: `${testPage.block}.2`, timeFactor })
   prepare?.(simulated.machine)
-  app.atEnd(() => simulated.close())
-  const { machine, told } = app.create(model, { form: { materials: [] } })
-  await app.attach(machine, await app.lineTo(simulated.machine.address))
+  testPage.atEnd(() => simulated.close())
+  const { machine, told } = testPage.create(model, { form: { materials: [] } })
+  await testPage.attach(machine, await testPage.lineTo(simulated.machine.address))
   return { machine, told, device: simulated.machine }
 }
 const until = (machine: Nl3, state: string) => expect.poll(() => machine.info.status).toBe(state)
@@ -67,7 +67,7 @@ test('cuts are blown at also by a newer air pump, which the machine tells by its
   const page = squareDesign(model, { mode: 'LASER_PLANE', form: IN_FOCUS, x: 0, y: 0, type: 'VECTOR_CUTTING' })
   const prepared = await prepareJob(machine, page, 'burn', forever)
   const { folder, runs } = await makePrograms(machine, prepared, frameSettings(machine), forever)
-  expect(await machine.host.files.readText(folder + runs[0].programs[0].name)).toContain('M15 S100\n')
+  expect(await machine.app.files.readText(folder + runs[0].programs[0].name)).toContain('M15 S100\n')
 })
 
 test('an air pump counts from when it is plugged in until it is pulled out, and makes no job of a frame', async () => {
@@ -180,7 +180,7 @@ test.each([
     expect(machine.info.status).toBe('FRAME_WORKING')
     expect(machine.info.hasFrameTip).toBe(true)
     // The laser stays dark: the red cross shows it.
-    expect(await machine.host.files.readText('task/frame/border.txt')).not.toMatch(/S[1-9]/)
+    expect(await machine.app.files.readText('task/frame/border.txt')).not.toMatch(/S[1-9]/)
     await machine.driver!.stop()
     expect(machine.info.status).toBe('IDLE')
     expect(device.state).toBe('idle')

@@ -31,7 +31,7 @@ import { heightOver, toolElement } from './tools'
 
 const ORIGIN = { x: 0, y: 0 }
 /** Millimetres from the head to thick material. */
-const LOW = 20
+const LOW_HEAD = 20
 
 const isFrame = ({ purpose }: Job) => purpose === 'frame'
 
@@ -87,7 +87,7 @@ function jobParams(job: Job, info: Nl3Info): Partial<JobParams> {
 /** Open nozzles dry: the ink head ends where it is covered, unless thick material lies in its way. */
 function endOf(job: Job, info: Nl3Info) {
   const { focalLen }: Nl3Form = job.form
-  if (headOfJob(job) !== 'PRINTER' || (focalLen && focalLen <= LOW)) return { x: 0, y: rowOf(job, info) ?? 0 }
+  if (headOfJob(job) !== 'PRINTER' || (focalLen && focalLen <= LOW_HEAD)) return { x: 0, y: rowOf(job, info) ?? 0 }
   const { spit_x: x, spit_y: y, spit_z: z } = stationOf(info)
   return { x, y, z }
 }

@@ -1,5 +1,5 @@
 import { JOB_DESCRIPTION, TOOL_TYPE, type JobDescription } from '@lathmere/common'
-import type { Host, Job, Program, Run } from '@lathmere/framework'
+import type { App, Job, Program, Run } from '@lathmere/framework'
 import { HEADS } from '../heads'
 import { hasOwnPen, headOf } from './tasks'
 
@@ -19,7 +19,7 @@ export const describeRun = ({ programs }: Run): JobDescription => {
 }
 
 /** Packs what the machine does at one press of its button, and answers the path of the zip. */
-export async function packJob({ files }: Pick<Host, 'files'>, { folder }: Job, run: Run): Promise<string> {
+export async function packJob({ files }: Pick<App, 'files'>, { folder }: Job, run: Run): Promise<string> {
   const description = folder + JOB_DESCRIPTION
   await files.write(description, JSON.stringify(describeRun(run)))
   // Files from another folder come into the zip without one.

@@ -1,5 +1,5 @@
 import { PROCESSING_TYPE as TYPE } from '@lathmere/common'
-import type { Host, SavedPages } from '@lathmere/framework'
+import type { App, SavedPages } from '@lathmere/framework'
 import type { Nl3Element } from '../catalogues'
 import { BLACK_PEN, OFFICIAL_PENS, penValues, type PenOption } from './pens'
 import { penStore } from './store'
@@ -23,8 +23,8 @@ function* drawnIn(pages: SavedPages): Generator<Nl3Element> {
 }
 
 /** Elements of an opened project get the usual pen where their own is not to be had here, and the user is told. */
-export async function replaceLostPens<Pages extends SavedPages>(pages: Pages, host: Host): Promise<Pages> {
-  const store = penStore(host)
+export async function replaceLostPens<Pages extends SavedPages>(pages: Pages, app: App): Promise<Pages> {
+  const store = penStore(app)
   await store.read()
   let isLost = false
   for (const values of drawnIn(pages)) {
@@ -34,6 +34,6 @@ export async function replaceLostPens<Pages extends SavedPages>(pages: Pages, ho
     Object.assign(values, penValues(pen ?? BLACK_PEN))
   }
   const question = { title: 'device.nl2.pen_less', content: 'device.nl2.ensure_you_element' }
-  if (isLost) void host.ask({ ...question, yes: 'device.nl2.go_to_set' })
+  if (isLost) void app.ask({ ...question, yes: 'device.nl2.go_to_set' })
   return pages
 }

@@ -2,7 +2,7 @@ import type { DisplayEntry } from '@lathmere/framework'
 import type { Nl3Element } from '../catalogues'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { reactive } from 'vue'
-import { createTestHost } from '@/extension-framework/machine/test-host'
+import { createTestApp } from '@/extension-framework/machine/test-app'
 import { PALETTE } from './colors'
 import { replaceLostPens } from './lost-pens'
 import { BLACK_PEN, OFFICIAL_PENS, optionOf, penValues, type OwnPen } from './pens'
@@ -34,16 +34,16 @@ function createPhone() {
       file = text
     }),
   }
-  return { files, start: (more: object = {}) => createTestHost({ files, ...more }) }
+  return { files, start: (more: object = {}) => createTestApp({ files, ...more }) }
 }
 
 test('own pens outlast a restart, the newest first; a changed one keeps its place', async () => {
   const { start } = createPhone()
-  const store = penStore(start().host)
+  const store = penStore(start().app)
   await store.save('a', pen('A'))
   await Promise.all([store.save('b', pen('B')), store.save('a', pen('C'))])
   async function names() {
-    const again = penStore(start().host)
+    const again = penStore(start().app)
     await again.read()
     return again.options.value.map(({ label }) => label)
   }
@@ -55,7 +55,7 @@ test('own pens outlast a restart, the newest first; a changed one keeps its plac
 })
 
 test('an element can keep a copy of a pen as soon as a form has saved it', async () => {
-  const store = penStore(createPhone().start().host)
+  const store = penStore(createPhone().start().app)
   await store.save('a', reactive(pen('A')))
   expect(structuredClone(store.options.value)).toMatchObject([{ value: 'a', label: 'A 0.8 mm' }])
 })
@@ -63,21 +63,21 @@ test('an element can keep a copy of a pen as soon as a form has saved it', async
 test('pens that could not be read are not written over, and who saves is told what fails', async () => {
   const { files, start } = createPhone()
   files.readDeviceData.mockRejectedValue(new Error('busy'))
-  const { host, told } = start()
-  await penStore(host).save('a', pen('A'))
+  const { app, told } = start()
+  await penStore(app).save('a', pen('A'))
   expect(files.writeDeviceData).not.toHaveBeenCalled()
   files.readDeviceData.mockResolvedValue(null)
   files.writeDeviceData.mockRejectedValueOnce(new Error('full'))
-  await penStore(host).save('a', pen('A'))
+  await penStore(app).save('a', pen('A'))
   expect(told).toEqual(['mobile.common.save_fail', 'mobile.common.save_fail'])
-  await penStore(host).save('b', pen('B'))
+  await penStore(app).save('b', pen('B'))
   expect(JSON.parse(files.writeDeviceData.mock.lastCall![0])).toMatchObject({ a: {}, b: {} })
 })
 
 test('an opened project gets the black pen where its own is gone, and the user is told', async () => {
   const ask = vi.fn(async () => 'yes')
-  const { host } = createPhone().start({ ask })
-  await penStore(host).save('mine', pen('Mine'))
+  const { app } = createPhone().start({ ask })
+  await penStore(app).save('mine', pen('Mine'))
   const pens = {
     blue: OFFICIAL_PENS[6],
     wide: { ...OFFICIAL_PENS[6], brushWidth: 0.5 },
@@ -93,7 +93,7 @@ test('an opened project gets the black pen where its own is gone, and the user i
       data: { BRUSH_PAINTING_LINE: { materialType: 'customize', parameter } },
     })
   }
-  const pages = await replaceLostPens(new Map([['page', { displays }]]), host)
+  const pages = await replaceLostPens(new Map([['page', { displays }]]), app)
   const brushOf = (id: string) => {
     const { brush }: Nl3Element =
       pages.get('page')?.displays.get(id)?.data.BRUSH_PAINTING_LINE.parameter.customize ?? {}

@@ -1,4 +1,4 @@
-import type { Host } from '@lathmere/framework'
+import type { App } from '@lathmere/framework'
 import { computed, shallowRef } from 'vue'
 import { optionOf, type OwnPen } from './pens'
 
@@ -9,7 +9,7 @@ const FILE = 'user_define_brush.json'
 const PERMISSION = 'usePermission'
 
 /** The pens that the user has described on this phone, the newest first. */
-function createPenStore({ files, log, showToast }: Host) {
+function createPenStore({ files, log, showToast }: App) {
   const pens = shallowRef<OwnPens>()
   const isAllowed = shallowRef(localStorage.getItem(PERMISSION) === 'true')
   let reading: Promise<OwnPens> | undefined
@@ -70,10 +70,10 @@ function createPenStore({ files, log, showToast }: Host) {
 }
 export type PenStore = ReturnType<typeof createPenStore>
 
-const stores = new WeakMap<Host, PenStore>()
+const stores = new WeakMap<App, PenStore>()
 
-export function penStore(host: Host): PenStore {
-  const store = stores.get(host) ?? createPenStore(host)
-  stores.set(host, store)
+export function penStore(app: App): PenStore {
+  const store = stores.get(app) ?? createPenStore(app)
+  stores.set(app, store)
   return store
 }

@@ -1,4 +1,4 @@
-import type { JobPageOptions, Run, Screens } from '@lathmere/framework'
+import type { JobScreenOptions, Run, Screens } from '@lathmere/framework'
 import { defineAsyncComponent } from 'vue'
 import type { Nl3Info } from '../info'
 import { headOf } from '../job/tasks'
@@ -24,7 +24,7 @@ const ConfirmBar = defineAsyncComponent(() => import('./pre-job/ConfirmBar.vue')
 const ConfirmPanel = defineAsyncComponent(() => import('./pre-job/ConfirmPanel.vue'))
 
 /** The steps of a job's page. On pads the check before a job stands beside its preview. */
-export const steps: JobPageOptions<Nl3Info>['steps'] = ({ machine }) => [
+export const steps: JobScreenOptions<Nl3Info>['steps'] = ({ machine }) => [
   {
     name: 'PREVIEW',
     placeholder: {

@@ -2,9 +2,9 @@ import { PROCESSING_MODE as MODE, PROCESSING_TYPE as TYPE } from '@lathmere/comm
 import type { ModeTip } from '@lathmere/framework'
 import type { Nl3 } from '../info'
 
-function openInkTest({ host }: Nl3): void {
-  host.track('buttonClick', { elementId: 'NL3Nozzle', type: 'topTips' })
-  void host.router.push('/ink-print-head-test')
+function openInkTest({ app }: Nl3): void {
+  app.track('buttonClick', { elementId: 'NL3Nozzle', type: 'topTips' })
+  void app.router.push('/ink-print-head-test')
 }
 
 const INK: ModeTip<Nl3> = { text: 'device.nl2.ink_tip', linkText: 'device.nl2.ink_link_click', link: openInkTest }

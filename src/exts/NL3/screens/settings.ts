@@ -19,7 +19,7 @@ async function switchFlameAlarm(machine: Nl3, isOn: boolean): Promise<void> {
     await changeSetting(machine, 'flameLevelHLSelect', () => watchForFlames(machine))
     return
   }
-  const answer = await machine.host.ask({
+  const answer = await machine.app.ask({
     title: 'device.modal.tip',
     content: 'device.setting.flame_alarm_confirm',
     yes: 'device.common.yes',
@@ -33,12 +33,12 @@ const AIRFLOWS = [105, 150, 200, 255]
 const WITH_PURIFIER = 2
 
 /** Pages of their own. */
-const page = ({ host }: Nl3, id: string, label: string): SettingItem => ({
+const page = ({ app }: Nl3, id: string, label: string): SettingItem => ({
   id,
   label,
   type: 'text',
   arrow: true,
-  onClick: () => host.router.push(`/${id}`),
+  onClick: () => app.router.push(`/${id}`),
 })
 
 /** The calibration of the head that is fitted: knives are calibrated elsewhere. */

@@ -1,5 +1,5 @@
 import { newId, orAborted } from '@lathmere/common'
-import type { Host } from '@lathmere/framework'
+import type { App } from '@lathmere/framework'
 import type { Box } from './tiles'
 
 /** Answers of the kit by question. Boxes and places are in pixels of the picture that it was asked about. */
@@ -15,7 +15,7 @@ interface Answers {
 const FOLDER = 'smart_fill'
 
 /** Has the kit look for pieces in pictures. What it keeps of them goes when the finder is closed. */
-export function openFinder({ kit, files, log, track }: Host, signal: AbortSignal) {
+export function openFinder({ kit, files, log, track }: App, signal: AbortSignal) {
   const uniqueId = newId()
 
   async function find<Scene extends keyof Answers>(scene: Scene, request: object): Promise<Answers[Scene]> {

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { createTestHost } from '@/extension-framework/machine/test-host'
+import { createTestApp } from '@/extension-framework/machine/test-app'
 import type { Hw2 } from '../info'
 import { BatchFill } from './batch-fill'
 
@@ -28,7 +28,7 @@ let removeDesigns: () => void
 const frames: object[] = []
 function createFill(): BatchFill {
   const page = { mode: 'LASER_PLANE', form: { mode: 'LASER_PLANE' } }
-  const created = createTestHost({
+  const created = createTestApp({
     ask: async ({ content }: { content: string }) => (told.push(content), answer),
     show({ key, values }: { key: string; values?: object }) {
       const message = values ? [key, values] : key
@@ -50,7 +50,7 @@ function createFill(): BatchFill {
     },
   })
   const model = { camera: { height: () => 0 } }
-  const machine = { model, info: {}, host: created.host } as unknown as Hw2
+  const machine = { model, info: {}, app: created.app } as unknown as Hw2
   return new BatchFill(machine, false, () => undefined)
 }
 

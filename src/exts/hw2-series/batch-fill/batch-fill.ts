@@ -57,12 +57,12 @@ const LIKENESS = { bed: 0.5, closeUps: 0.8 }
 
 const cloudReady: readonly Check<Hw2>[] = [
   { name: 'online', refuses: () => !navigator.onLine, explain: explainBy('editor.operation.shape_match_net_tip') },
-  { name: 'signIn', refuses: async ({ host }) => !(await host.signIn()) },
+  { name: 'signIn', refuses: async ({ app }) => !(await app.signIn()) },
 ]
 const piecesSeen: readonly Check<Hw2>[] = [
   {
     name: 'photo',
-    refuses: ({ host }) => !host.editor.isPhotoShown,
+    refuses: ({ app }) => !app.editor.isPhotoShown,
     explain: explainBy('editor.alert.take_picture_first'),
   },
   ...inFocus,
@@ -74,7 +74,7 @@ const piecesSeen: readonly Check<Hw2>[] = [
 ]
 const selected: Check<Hw2> = {
   name: 'selection',
-  refuses: ({ host }) => !host.editor.motif,
+  refuses: ({ app }) => !app.editor.motif,
   explain: explainBy('editor.application_center.modal_1'),
 }
 
@@ -116,13 +116,13 @@ export class BatchFill implements Fill {
     private readonly isInCloud: boolean,
     private readonly onProgress: (progress: Progress) => void,
   ) {
-    const { editor } = machine.host
+    const { editor } = machine.app
     this.driver = machine.driver
     this.pageId = editor.pageId
     this.page = editor.page
     const { offsetX: x = 0, offsetY: y = 0 } = areaOf(this.page)
     this.offset = { x, y }
-    this.finder = openFinder(machine.host, this.run.signal)
+    this.finder = openFinder(machine.app, this.run.signal)
   }
 
   /** False when the user gives up. Of a failure he has been told. */
@@ -135,7 +135,7 @@ export class BatchFill implements Fill {
       return false
     }
     const hideCount = this.showCount(found)
-    this.machine.host.editor.placeMotif(found.motif, found.places, true, hideCount)
+    this.machine.app.editor.placeMotif(found.motif, found.places, true, hideCount)
     this.showCloseUps(found.view, picture)
     return true
   }
@@ -143,7 +143,7 @@ export class BatchFill implements Fill {
   /** The user says which piece bears the design, unless there is a pattern: then one lies in its place again. */
   async find(pattern?: Pattern): Promise<Found | undefined> {
     const { machine, page, isInCloud } = this
-    const { host } = machine
+    const { app } = machine
     const about = { page, signal: this.run.signal }
     const checks = [...readyToDrive, ...(isInCloud ? cloudReady : []), ...piecesSeen]
     let isDone = false
@@ -151,7 +151,7 @@ export class BatchFill implements Fill {
       await passChecks(machine, pattern ? checks : [...checks, selected], about)
       setFill(machine, this)
       this.report({ step: STEP.START })
-      const motif = pattern?.motif ?? host.editor.motif!
+      const motif = pattern?.motif ?? app.editor.motif!
       const middle = toBed(page, motif)
       const img_path = await bedPicture(machine)
       const refer_point = [middle.x * OVERVIEW_SCALE, middle.y * OVERVIEW_SCALE]
@@ -166,7 +166,7 @@ export class BatchFill implements Fill {
 
       this.report({ step: STEP.FILL })
       const places = await this.findPlaces(view, piece, middle, process_tag)
-      host.track('shapeMatch', { result: places.length ? 'success' : 'fail' })
+      app.track('shapeMatch', { result: places.length ? 'success' : 'fail' })
       if (!places.length) throw new Error('no other piece is like it')
       isDone = true
       const onPage = places.map(({ x, y, angle }) => ({ x: x + this.offset.x, y: y + this.offset.y, angle }))
@@ -177,7 +177,7 @@ export class BatchFill implements Fill {
       this.tellFailure(error)
       throw new Refused('batchFill')
     } finally {
-      host.track('toAlgorithm', { type: 'DOUBLE' })
+      app.track('toAlgorithm', { type: 'DOUBLE' })
       this.finder.close()
       if (!isDone && isCurrent(machine, this)) forgetFill(machine)
     }
@@ -186,7 +186,7 @@ export class BatchFill implements Fill {
   /** Says how many pieces bear the design now, with the one on which it was drawn. Answers how that is taken back. */
   private showCount({ places, view }: Found): () => void {
     const key = view.isCut ? 'device.common.batch_fill.filled_to_edge' : 'device.common.batch_fill.filled'
-    return this.machine.host.show({ key, values: { count: places.length + 1 }, options: { duration: 10_000 } })
+    return this.machine.app.show({ key, values: { count: places.length + 1 }, options: { duration: 10_000 } })
   }
 
   /** Nothing more is said of it. */
@@ -197,7 +197,7 @@ export class BatchFill implements Fill {
   /** Ends the batch, also one that is done: its close-ups then go. */
   end(): void {
     this.cancel()
-    this.machine.host.editor.layCloseUp()
+    this.machine.app.editor.layCloseUp()
   }
 
   private report(progress: Progress): void {
@@ -213,11 +213,11 @@ export class BatchFill implements Fill {
     const { key, help } = failure
     if (this.step > STEP.START) return this.report({ step: this.step, failure })
     const link = help ? { labelI18nKey: 'canvas.message.learn_more', href: help } : undefined
-    this.machine.host.show({ key, type: 'warning', link })
+    this.machine.app.show({ key, type: 'warning', link })
   }
 
   private tellFailure(error: unknown): void {
-    const { log, text, site } = this.machine.host
+    const { log, text, site } = this.machine.app
     log.error('no pieces were filled', error)
     const isUnanswered = /timeout|network error/i.test(String((error as Error | undefined)?.message))
     if (this.machine.driver !== this.driver || (isUnanswered && !this.isInCloud)) {
@@ -234,7 +234,7 @@ export class BatchFill implements Fill {
   private async framePiece(found: Box | readonly []): Promise<Box | undefined> {
     const { offset, page, machine, run } = this
     const { width, height } = areaOf(page)
-    const { editor } = machine.host
+    const { editor } = machine.app
     const [left, top, right, bottom] = found.length
       ? moveBox(scaleBox(found, 1 / OVERVIEW_SCALE), offset)
       : [0, 0, width, height]
@@ -246,7 +246,7 @@ export class BatchFill implements Fill {
       const [x, y] = [area.x - offset.x, area.y - offset.y]
       // There is no room for a second piece of that size: the frame is still around the whole bed.
       if (area.width * area.height < (width * height) / 2) return [x, y, x + area.width, y + area.height]
-      machine.host.showToast(FRAME_TIP, 'warning')
+      machine.app.showToast(FRAME_TIP, 'warning')
     }
   }
 
@@ -264,13 +264,13 @@ export class BatchFill implements Fill {
     if (isWithin(piece, this.reach)) return true
     const question = { title: 'device.modal.tip', content: 'device.common.batch_fill.sample_at_edge' }
     const answers = { yes: 'device.common.batch_fill.go_on', no: 'device.common.batch_fill.other_piece' }
-    return (await this.machine.host.ask({ ...question, ...answers }, this.run.signal)) === 'yes'
+    return (await this.machine.app.ask({ ...question, ...answers }, this.run.signal)) === 'yes'
   }
 
   /** Has the head look at all that might be like the piece. */
   private async photograph(reference: object): Promise<View> {
     const { machine, reach, run, isInCloud } = this
-    const { host } = machine
+    const { app } = machine
     const { region } = await this.finder.find('GetRegion', { ...reference, match_thresh: LIKENESS.bed })
     if (!region.some(Boolean)) {
       this.tellReason({ key: 'device.common.please_place_one' })
@@ -281,7 +281,7 @@ export class BatchFill implements Fill {
     const onNext = (closeUp: string) => this.report({ step: STEP.PHOTOGRAPH, closeUp })
     const closeUps = await takeCloseUps(machine, tiles, onNext, run.signal)
     const ratio = stitchedRatio(tiles, isInCloud)
-    const picture = await stitchCloseUps(host, closeUps, ratio)
+    const picture = await stitchCloseUps(app, closeUps, ratio)
     run.signal.throwIfAborted()
     return { tiles, closeUps, ratio, picture, isCut: !isWithin(pieces, reach) }
   }
@@ -299,7 +299,7 @@ export class BatchFill implements Fill {
       const request = { match_thresh, refer_point: [[0, 0]], full_box: box, refer_local_pix: [point] }
       return findInCloud(
         machine,
-        await machine.host.files.readBlob(picture),
+        await machine.app.files.readBlob(picture),
         { ...request, refer_local_physical_pos },
         (wait) => this.report({ step: STEP.FILL, wait }),
         run.signal,
@@ -319,9 +319,9 @@ export class BatchFill implements Fill {
 
   /** Nothing when that fails: the design can do without them. */
   private drawCloseUps({ tiles, closeUps }: View): Promise<HTMLCanvasElement | undefined> {
-    const { host } = this.machine
-    return drawCloseUps(host, closeUps, tiles, { isReversed: this.isReversed }).catch((error) => {
-      host.log.error('the close-ups are not shown', error)
+    const { app } = this.machine
+    return drawCloseUps(app, closeUps, tiles, { isReversed: this.isReversed }).catch((error) => {
+      app.log.error('the close-ups are not shown', error)
       return undefined
     })
   }
@@ -329,11 +329,11 @@ export class BatchFill implements Fill {
   /** Over the photo of the bed. Where they overlap, the user can have the others on top. */
   private showCloseUps(view: View, picture: HTMLCanvasElement | undefined): void {
     const { machine, offset } = this
-    const { host } = machine
+    const { app } = machine
     const { x, y, width, height, rows, columns } = view.tiles
     const lay = (picture: HTMLCanvasElement | undefined) => {
-      if (!picture || !isCurrent(machine, this) || host.editor.pageId !== this.pageId) return
-      host.editor.layCloseUp(picture, { x: x + offset.x, y: y + offset.y, width, height, ...VEIL })
+      if (!picture || !isCurrent(machine, this) || app.editor.pageId !== this.pageId) return
+      app.editor.layCloseUp(picture, { x: x + offset.x, y: y + offset.y, width, height, ...VEIL })
     }
     lay(picture)
     if (rows * columns === 1) return
@@ -341,7 +341,7 @@ export class BatchFill implements Fill {
       this.isReversed = !this.isReversed
       void this.drawCloseUps(view).then(lay)
     }
-    host.show({
+    app.show({
       key: 'device.common.batch_fill.stacking_order',
       options: { duration: 10_000 },
       link: { labelI18nKey: 'device.common.batch_fill.order', onClick },

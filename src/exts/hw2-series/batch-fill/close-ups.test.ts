@@ -28,7 +28,7 @@ test('a place on the stitched picture leads back to the bed', () => {
 function createMachine() {
   const driveHome = vi.fn(async () => undefined)
   const qcmHandle = vi.fn(async (_command: string, _request: object) => ({ code: 0 }))
-  const host = {
+  const app = {
     log: { warn: () => undefined },
     files: { getPath: (path: string) => `/${path}`, write: async () => undefined },
     kit: {
@@ -48,14 +48,14 @@ function createMachine() {
     photo: async () => new Blob(),
     driveHome,
   }
-  return { machine: { host, driver } as unknown as Hw2, driveHome, qcmHandle }
+  return { machine: { app, driver } as unknown as Hw2, driveHome, qcmHandle }
 }
 const ROW = tilesOver([100, 50, 300, 95], ALL)
 
 test('a close-up that is missing keeps its place', async () => {
   const { machine, driveHome, qcmHandle } = createMachine()
   const closeUps = await takeCloseUps(machine, ROW, () => undefined, new AbortController().signal)
-  await stitchCloseUps(machine.host, closeUps, 0.4)
+  await stitchCloseUps(machine.app, closeUps, 0.4)
   const folder = '/camera/batch-fill/'
   const gap = ''
   const pictures = [`${folder}0-0.png`, gap, `${folder}0-2.png`].join()

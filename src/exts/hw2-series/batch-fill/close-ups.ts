@@ -1,5 +1,5 @@
 import { sleep } from '@lathmere/common'
-import { readPicture, type Host } from '@lathmere/framework'
+import { readPicture, type App } from '@lathmere/framework'
 import { heightOnPhoto, straightenPhoto } from '../camera'
 import { headOver } from '../close-up'
 import { HEAD } from '../config'
@@ -9,7 +9,7 @@ import { cornersOf, STEP, type Tiles } from './tiles'
 
 const FOLDER = 'camera/batch-fill'
 /** Milliseconds until the head stands still. */
-const SETTLING = 500
+const SETTLING_MS = 500
 
 /** Files, row by row; the name is empty where a picture could not be kept. */
 export type CloseUps = readonly (readonly string[])[]
@@ -21,17 +21,17 @@ export async function takeCloseUps(
   onNext: (progress: string) => void,
   signal: AbortSignal,
 ): Promise<CloseUps> {
-  const { host } = machine
+  const { app } = machine
   const driver = machine.driver!
   const grid = await driver.cameraFile('local_calib.json')
-  const height = heightOnPhoto(host.editor.page)
+  const height = heightOnPhoto(app.editor.page)
   const places = cornersOf(tiles).flatMap((row, r) => row.map((corner, c) => ({ ...corner, r, c })))
   const closeUps = cornersOf(tiles).map((row) => row.map(() => ''))
   let keeping: Promise<unknown> = Promise.resolve()
   async function keep(photo: Blob, r: number, c: number) {
     const file = `${FOLDER}/${r}-${c}.jpg`
-    await host.files.write(file, photo)
-    closeUps[r][c] = await straightenPhoto(host, host.files.getPath(file), grid, height, true)
+    await app.files.write(file, photo)
+    closeUps[r][c] = await straightenPhoto(app, app.files.getPath(file), grid, height, true)
   }
   try {
     await driver.shine('bright')
@@ -39,21 +39,21 @@ export async function takeCloseUps(
       signal.throwIfAborted()
       onNext(`${i + 1}/${places.length}`)
       await driver.driveHead(headOver({ x: x + CLOSE_UP.width / 2, y: y + CLOSE_UP.height / 2 }), HEAD.fastFeed)
-      await sleep(SETTLING)
+      await sleep(SETTLING_MS)
       const photo = await driver.photo('head')
       // Meanwhile the head drives on.
-      keeping = keeping.then(() => keep(photo, r, c)).catch((error) => host.log.warn('a close-up is missing', error))
+      keeping = keeping.then(() => keep(photo, r, c)).catch((error) => app.log.warn('a close-up is missing', error))
     }
   } finally {
     for (const rest of [driver.driveHome(), driver.shine('usual')])
-      Promise.resolve(rest).catch((error) => host.log.warn('after the close-ups', error))
+      Promise.resolve(rest).catch((error) => app.log.warn('after the close-ups', error))
   }
   await keeping
   return closeUps
 }
 
 /** Joins all close-ups into one large picture. Answers its path. */
-export async function stitchCloseUps({ kit, files }: Host, closeUps: CloseUps, ratio: number): Promise<string> {
+export async function stitchCloseUps({ kit, files }: App, closeUps: CloseUps, ratio: number): Promise<string> {
   const path = files.getPath(`${FOLDER}/full.jpeg`)
   const { code, msg } = await kit.qcmHandle('FullImageSync', {
     string_image_path: closeUps.map((row) => row.join(',')).join(';'),
@@ -71,7 +71,7 @@ const LARGEST = 4096
 
 /** Draws the close-ups as they lie under the design. Where they overlap the last is seen, or the first. */
 export async function drawCloseUps(
-  { files }: Host,
+  { files }: App,
   closeUps: CloseUps,
   { width, height }: Tiles,
   { isReversed = false, sharpness = SHARPNESS } = {},

@@ -10,19 +10,19 @@ interface Task {
 }
 
 const TASKS = '/smart-fill/v1/task/sf/hw2'
-const PERIOD = 1000
+const QUESTION_INTERVAL_MS = 1000
 /** Seconds that the cloud needs besides those of which it tells. */
-const DELAY = 3
+const CLOUD_DELAY_SECONDS = 3
 
 /** Has the maker's cloud look for pieces on a photo. Answers places on the bed. */
 export async function findInCloud(
-  { host, model }: Hw2,
+  { app, model }: Hw2,
   photo: Blob,
   request: object,
   onWait: (seconds: number) => void,
   signal: AbortSignal,
 ): Promise<MotifPlace[]> {
-  const { photos, requestAsUser, userId, log } = host
+  const { photos, requestAsUser, userId, log } = app
   const path = ['smartFillPrivate', model.id, userId, `${newId()}.jpeg`].join('/')
   const image_url = await photos.upload(photo, path, { signal })
   const data = { scene: 'get_points', image_url, ...request }
@@ -33,8 +33,8 @@ export async function findInCloud(
       if (task.status === 'success')
         return (task.result?.points ?? []).map(({ point_x: x, point_y: y, angle = 0 }) => ({ x, y, angle }))
       if (task.status === 'failed') throw new Error(task.error_code || 'the cloud has failed')
-      onWait((task.estimated_wait_time ?? 0) + DELAY)
-      await orAborted(sleep(PERIOD), signal)
+      onWait((task.estimated_wait_time ?? 0) + CLOUD_DELAY_SECONDS)
+      await orAborted(sleep(QUESTION_INTERVAL_MS), signal)
     }
   } catch (error) {
     if (signal.aborted)

@@ -22,12 +22,12 @@ export function forgetFill(machine: Hw2): void {
 export const fillLeft: Check<Hw2> = {
   name: 'batchFill',
   async refuses(machine, { signal }) {
-    const { host } = machine
+    const { app } = machine
     const fill = fills.get(machine)
-    if (!fill || fill.pageId !== host.editor.pageId) return false
+    if (!fill || fill.pageId !== app.editor.pageId) return false
     const question = { title: 'device.modal.tip', content: 'device.common.batch_fill.break_tip' }
     const answers = { yes: 'device.common.batch_fill.continue', no: 'device.common.cancel' }
-    if ((await host.ask({ ...question, ...answers }, signal)) !== 'yes') return true
+    if ((await app.ask({ ...question, ...answers }, signal)) !== 'yes') return true
     fill.end()
     forgetFill(machine)
     return false

@@ -1,7 +1,7 @@
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
 import { CAPTURE, measuredField, STATUS_IMAGES, withHelp, type FieldsMap } from '@lathmere/framework'
 import { isPad, type FormItem } from '@lathmere/kit'
-import { HIGHEST, lowestSurface } from '../focus'
+import { HIGHEST_FOCUS, lowestSurface } from '../focus'
 import type { Hw2Info } from '../info'
 import { knownSubType } from '../kinds'
 
@@ -33,7 +33,7 @@ export function modeFields({ snCode }: Hw2Info, isBusy = false): FieldsMap {
     })
   const ways = (mode: string) => [precise(mode), quick(mode)]
   const distance = (mode: string) =>
-    measuredField('focalLength', 'device.common.distance', HIGHEST - lowestSurface(mode, snCode), ways(mode))
+    measuredField('focalLength', 'device.common.distance', HIGHEST_FOCUS - lowestSurface(mode, snCode), ways(mode))
   const closeUp = button('closeUp', 'zoom-in', 'device.ext.take_local_pic', isBusy)
   const capture: FormItem = {
     ...CAPTURE,
@@ -42,7 +42,7 @@ export function modeFields({ snCode }: Hw2Info, isBusy = false): FieldsMap {
   const byHand = (mode: string) =>
     withHelp(distance(mode), { text: 'device.nl2.current_laser_measure_err', image: STATUS_IMAGES.manualMeasure })
   const thickness = withHelp(
-    measuredField('thickness', 'device.common.thickness', HIGHEST, ways(MODE.LASER_PLANE)),
+    measuredField('thickness', 'device.common.thickness', HIGHEST_FOCUS, ways(MODE.LASER_PLANE)),
     'device.hw2.hand_measure_with_hand_tips',
   )
   // Only the longer build has room for a chuck; a machine that isn't known yet may be one.

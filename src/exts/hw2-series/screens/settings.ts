@@ -44,13 +44,13 @@ const EXHAUST = { on: 5, off: 1 }
 const onOrOff = (isOn: boolean) => (isOn ? 'on' : 'off')
 
 async function switchFlameAlarm(machine: Hw2, isOn: boolean): Promise<void> {
-  const { host } = machine
-  const trackChange = (isDone: boolean) => isDone && host.track('setFire', { type: onOrOff(isOn) })
+  const { app } = machine
+  const trackChange = (isDone: boolean) => isDone && app.track('setFire', { type: onOrOff(isOn) })
   if (isOn) {
     trackChange(await changeSetting(machine, 'flameLevelHLSelect', () => watchForFlames(machine)))
     return
   }
-  const answer = await host.ask({
+  const answer = await app.ask({
     title: 'device.modal.tip',
     content: 'device.setting.flame_alarm_confirm',
     yes: 'device.common.yes',
@@ -90,7 +90,7 @@ function exhaustRows(machine: Hw2, { fanSince }: SettingRules): SettingItem[] {
   return [
     switchRow('smokingFanSwitch', 'device.hw2.smoking_fan', purifierEnable, async (isOn) => {
       if (!(await writeConfig(machine, { purifierEnable: isOn }))) return
-      machine.host.track('smokeSwitch', { content: onOrOff(isOn) })
+      machine.app.track('smokeSwitch', { content: onOrOff(isOn) })
       if (isOn) await setTimeout(EXHAUST.on)
     }),
     {
@@ -125,7 +125,7 @@ function flameRows(machine: Hw2, { fanSince }: SettingRules): SettingItem[] {
         ],
         async onUpdateValue(flameLevelHLSelect: number) {
           if (await writeConfig(machine, { flameLevelHLSelect }))
-            machine.host.track('setFireLevel', { x: flameLevelHLSelect })
+            machine.app.track('setFireLevel', { x: flameLevelHLSelect })
         },
       },
     },

@@ -1,7 +1,7 @@
 import { effectScope, nextTick } from 'vue'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createMachine, type Link } from '@lathmere/framework'
-import { createTestHost } from '@/extension-framework/machine/test-host'
+import { createTestApp } from '@/extension-framework/machine/test-app'
 import { model } from '../../TK3'
 import type { Tk, TkDriver, TkInfo } from '../info'
 import { useDeviceSettings } from './use-device-settings'
@@ -30,8 +30,8 @@ beforeEach(async () => {
   calls = []
   isIdle = true
   scope = effectScope()
-  const { host } = createTestHost({ showToast: (key: string) => calls.push([key]) })
-  machine = createMachine({ ...model, connect: () => driver, on: {} }, host)
+  const { app } = createTestApp({ showToast: (key: string) => calls.push([key]) })
+  machine = createMachine({ ...model, connect: () => driver, on: {} }, app)
   const told: Partial<TkInfo> = { name: 'Old', isUsbKeyLock: true }
   await machine.connect({ closed: new AbortController().signal, onLine() {} } as Partial<Link> as Link, told)
 })

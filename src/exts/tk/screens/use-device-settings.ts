@@ -24,7 +24,7 @@ const SAFETY: Record<
 
 /** Settings of the machine itself. */
 export function useDeviceSettings(machine: Tk) {
-  const { host, model } = machine
+  const { app, model } = machine
   const offset = reactive({ x: 0, y: 0 })
   /** The timer that runs until the machine has taken over the last change. */
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -45,7 +45,7 @@ export function useDeviceSettings(machine: Tk) {
     await changeSetting(machine, 'gMode', async () => {
       await machine.driver!.locateBy(gMode)
       const positionMode = gMode === LOCATE_MODE.LOW_LIGHT ? 'laser_spot' : 'red_cross'
-      host.track(EventNames.changePositionMode, { positionMode })
+      app.track(EventNames.changePositionMode, { positionMode })
     })
   }
 
@@ -70,7 +70,7 @@ export function useDeviceSettings(machine: Tk) {
     await changeSetting(machine, setting, async () => {
       await machine.driver!.set(command, `N${value}`)
       machine.update({ [setting]: value })
-      host.track(...track(value, model.id))
+      app.track(...track(value, model.id))
     })
   }
 

@@ -14,7 +14,7 @@ interface JogPanelProps {
 const USUAL_LIGHT = 3
 
 /** Milliseconds in which the head comes to rest, before it takes the next order. */
-const SETTLING = 500
+const SETTLING_MS = 500
 
 /** Moves the head and its light by hand while a job is prepared. */
 export function useJogPanel(props: JogPanelProps) {
@@ -46,7 +46,7 @@ export function useJogPanel(props: JogPanelProps) {
     const { distance, moveSpeed } = values
     await changeSetting(machine, 'movingLaserHead', async () => {
       await machine.driver!.move({ direction, distance, moveSpeed })
-      await sleep(SETTLING)
+      await sleep(SETTLING_MS)
     })
     values.isMoving = false
   }
@@ -54,7 +54,7 @@ export function useJogPanel(props: JogPanelProps) {
   function setLight(isLowLight: boolean): void {
     const { lightPower } = values
     machine.update({ isLowLight, lightPower })
-    machine.driver!.setLight(isLowLight).catch((error) => machine.host.log.error('the light was not set', error))
+    machine.driver!.setLight(isLowLight).catch((error) => machine.app.log.error('the light was not set', error))
   }
 
   const switchLight = () => changeSetting(machine, 'switchLowLight', () => setLight(!machine.info.isLowLight))

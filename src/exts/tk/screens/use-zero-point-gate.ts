@@ -47,7 +47,7 @@ export function useZeroPointGate(props: GateProps, goOn: () => void) {
       await driver.move({ direction: DIRECTION.CENTER })
       prompt.hasArrived = true
     } catch (error) {
-      machine.host.log.error('the head did not return to its origin', error)
+      machine.app.log.error('the head did not return to its origin', error)
       prompt.isOpen = false
       // A lost connection is told anyway.
       if (machine.driver) showTip(machine, 'device.process.request_status_fail', 'deviceNoConnect')

@@ -15,7 +15,7 @@ export const openExtenderWizard = (machine: Vr1): Promise<boolean> =>
 
 /** An extender that was never lined up burns beside the design: whoever wants to mend that is told until he can. */
 export async function offerExtenderWizard(machine: Vr1): Promise<void> {
-  const { editor } = machine.host
+  const { editor } = machine.app
   const open = async () => {
     if ((await openExtenderWizard(machine)) || editor.page.mode !== PROCESSING_MODE.LASER_EXTENDER) return
     await offerExtenderWizard(machine)
@@ -29,6 +29,6 @@ export async function offerExtenderWizard(machine: Vr1): Promise<void> {
       customCb: () => void open(),
     })
   const title = 'device.laser_extend.extend_install_calibration'
-  const answer = await machine.host.ask({ title, content, yes: go, no: 'common.msg.cancel' })
+  const answer = await machine.app.ask({ title, content, yes: go, no: 'common.msg.cancel' })
   if (answer === 'yes') await open()
 }

@@ -31,11 +31,11 @@ export const toSteps = (shown: number): number => Math.ceil(shown / STEP) || 0
  * Whether the delays are shown. They are for service people: once these have pressed Ctrl or Command, Shift and M here,
  * they stay.
  */
-function useServiceKeys({ host }: Vr1) {
+function useServiceKeys({ app }: Vr1) {
   const isShown = ref(localStorage.getItem(IS_SHOWN) === 'true')
   function onKeydown({ ctrlKey, metaKey, shiftKey, code }: KeyboardEvent): void {
     if (!(ctrlKey || metaKey) || !shiftKey || code !== 'KeyM') return
-    host.log.info('the delays are shown')
+    app.log.info('the delays are shown')
     localStorage.setItem(IS_SHOWN, 'true')
     isShown.value = true
   }

@@ -25,7 +25,7 @@ const platform = ({ info }: Vr1): FormItem<'slider'> => {
 }
 
 function fields(machine: Vr1): FormItem[] {
-  const { mode } = machine.host.editor.page
+  const { mode } = machine.app.editor.page
   const sliders = [framingPower(machine), ...(mode === PROCESSING_MODE.LASER_EXTENDER ? [platform(machine)] : [])]
   return [
     ...sliders.map((slider) => ifConnected(machine, slider)),

@@ -17,7 +17,7 @@ import { delaySettings } from './delay-settings'
 
 /** Settings of the machine itself. */
 function workSettings(machine: Vr1, exportProgram: () => unknown, coverRows: readonly SettingItem[]): SettingItem[] {
-  const { host, info } = machine
+  const { app, info } = machine
   const onOff = (id: string, label: string, name: keyof typeof info): SettingItem =>
     switchRow(id, label, info[name], (isOn) => writeConfig(machine, { [name]: isOn }))
   const common = commonRows(machine, 0)
@@ -28,7 +28,7 @@ function workSettings(machine: Vr1, exportProgram: () => unknown, coverRows: rea
       ...groupRow('extendCalibrationEntryGroup', 'device.laser_extend.extend_install_calibration', [
         buttonRow('extendCalibration', 'device.laser_extend.calibrate', { onClick: () => openExtenderWizard(machine) }),
       ]),
-      hidden: host.editor.page.mode !== PROCESSING_MODE.LASER_EXTENDER,
+      hidden: app.editor.page.mode !== PROCESSING_MODE.LASER_EXTENDER,
     },
     common.handHeld,
     common.cover,

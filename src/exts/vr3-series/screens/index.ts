@@ -8,7 +8,7 @@ import { CalibrationWizard } from './calibration/open-calibration'
 const framingSettings = framingForm(
   (machine: Vr3) => [
     ifConnected(machine, framingPower(machine)),
-    ...(framingWays(machine.host.editor.page.mode).length > 1 ? [FRAMING_SHAPE] : []),
+    ...(framingWays(machine.app.editor.page.mode).length > 1 ? [FRAMING_SHAPE] : []),
   ],
   (machine, name, value) => changeFrame(machine, { [name]: value }, FRAMING_SPEEDS),
 )

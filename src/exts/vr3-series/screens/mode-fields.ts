@@ -1,6 +1,6 @@
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
 import { CAPTURE, measuredField, withHelp, type FieldsMap } from '@lathmere/framework'
-import { THICKEST } from '../focus'
+import { THICKEST_MATERIAL } from '../focus'
 
 const SMOKE = withHelp(
   { name: 'avoidSmokeModal', label: 'device.qx402.avoid_smoke_modal', widget: 'switch', inline: true },
@@ -10,7 +10,7 @@ const SMOKE = withHelp(
 /** Fields of a page by mode; `help` is a page about measuring. */
 export function modeFields(help?: string): FieldsMap {
   const button = { label: 'device.processing_attrs.know_more', href: help }
-  const field = measuredField('thickness', 'device.common.thickness', THICKEST)
+  const field = measuredField('thickness', 'device.common.thickness', THICKEST_MATERIAL)
   const thickness = withHelp(field, { text: 'device.qx402.focusing_button_tip', button })
   const surface = ['material', thickness, CAPTURE]
   return {

@@ -27,7 +27,7 @@ async function switchFlameAlarm(machine: Vr3, isOn: boolean): Promise<void> {
     await changeSetting(machine, 'flameAlarm', () => openFlameAlarm(machine), READY)
     return
   }
-  const answer = await machine.host.ask({
+  const answer = await machine.app.ask({
     title: 'device.modal.closeFlameAlarm',
     content: 'device.setting.flame_alarm_confirm',
     yes: 'device.common.yes',
@@ -98,7 +98,7 @@ function workSettings(machine: Vr3, exportPage: ExportPage): SettingItem[] {
       ...groupRow('exportQfGroup', 'device.qx402.export_qf', [
         buttonRow('exportQf', 'device.common.export', { onClick: () => exportPage(sharePackage) }),
       ]),
-      hidden: !machine.host.editor.pageId,
+      hidden: !machine.app.editor.pageId,
     },
     logRow(machine),
   ]

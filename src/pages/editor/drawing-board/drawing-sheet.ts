@@ -21,7 +21,7 @@ interface SheetParts {
 
 const INK = '#545458'
 /** A finger that touches down twice within these milliseconds has bounced. */
-const BOUNCE = 100
+const BOUNCE_MS = 100
 
 /** A sheet on which one finger, pen or mouse at a time draws and erases. It fills the element that holds its view. */
 export class DrawingSheet {
@@ -119,7 +119,7 @@ export class DrawingSheet {
 
   private readonly onDown = (event: PointerEvent): void => {
     if (this.stroke || event.button !== 0 || this.history.isMoving) return
-    if (event.pointerType === 'touch' && event.timeStamp - this.lastStart <= BOUNCE) return
+    if (event.pointerType === 'touch' && event.timeStamp - this.lastStart <= BOUNCE_MS) return
     this.lastStart = event.timeStamp
     this.pointerId = event.pointerId
     this.view.setPointerCapture(event.pointerId)

@@ -7,7 +7,7 @@ import { OutlinePreview, readOutlineSource } from '@/canvas/tools/outline'
 import { DCanvasViewModel } from '@/project/canvas-manager/canvas-view-model'
 import { getOutlinePath } from '@/project/canvas-manager/outline-path'
 
-const BURST = 300
+const BURST_MS = 300
 
 interface OutlineRequest {
   /** The distance in millimetres; below 0 the line lies within the selection. */
@@ -46,7 +46,7 @@ export function useOutline(request: () => OutlineRequest) {
       state.isBusy = false
       state.hasOutline = !!path
     })
-  }, BURST)
+  }, BURST_MS)
 
   function generate() {
     state.isBusy = true

@@ -3,14 +3,14 @@ import { DeApi } from '@/app/services/de-api'
 import type { ShapeEntry } from './shape-library'
 
 const HOLD_TIME = 500
-export const COLUMNS = 5
-export const GAP = 8
+export const SHAPE_COLUMNS = 5
+export const SHAPE_GAP_PIXELS = 8
 
 /** The cell of a grid at a distance from the first cell's corner; -1 beside the cells. */
 function cellAt(x: number, y: number, cell: { width: number; height: number }, count: number): number {
-  const column = Math.floor(x / (cell.width + GAP))
-  const index = Math.floor(y / (cell.height + GAP)) * COLUMNS + column
-  return column >= 0 && column < COLUMNS && index >= 0 && index < count ? index : -1
+  const column = Math.floor(x / (cell.width + SHAPE_GAP_PIXELS))
+  const index = Math.floor(y / (cell.height + SHAPE_GAP_PIXELS)) * SHAPE_COLUMNS + column
+  return column >= 0 && column < SHAPE_COLUMNS && index >= 0 && index < count ? index : -1
 }
 
 /** A picture that is held is shown large; the view then follows the finger over the other pictures. */

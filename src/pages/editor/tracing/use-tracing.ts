@@ -11,7 +11,7 @@ import { selectedPicture } from '../image-adjust/selected-picture'
 import { isTooMuch, pathsOf } from './traced-paths'
 
 /** Time without a further change of the options after which the picture is traced (ms). */
-const BURST = 300
+const BURST_MS = 300
 
 /** Thresholds for drawings and for photos. */
 const THRESHOLDS = [180, 100] as const
@@ -23,7 +23,7 @@ class Tracing {
   readonly state = reactive({ isBusy: false, hasPaths: false })
   private latest = 0
   private readonly cancels: (() => void)[] = []
-  private readonly traceSoon = debounce((run: number) => this.trace(run), BURST)
+  private readonly traceSoon = debounce((run: number) => this.trace(run), BURST_MS)
 
   constructor(
     private readonly preview: TracePreview | undefined,

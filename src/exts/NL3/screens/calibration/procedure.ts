@@ -112,12 +112,12 @@ function followMark(calibration: Calibration, status: Status): void {
   if (!isUnderWay(calibration) || !phase || (status === IDLE && state.phase === 'sending')) return
   state.phase = phase
   if (phase !== 'atButton' && phase !== 'working') endWaiting(calibration)
-  if (status === CANCEL_PROCESS) machine.host.showToast('device.process.task_canceled', 'warning')
+  if (status === CANCEL_PROCESS) machine.app.showToast('device.process.task_canceled', 'warning')
 }
 
 /** Does one thing at a time. A failure is told, unless the user knows of it or has left. */
 async function attempt(
-  { machine: { host }, state, signal }: Calibration,
+  { machine: { app }, state, signal }: Calibration,
   failure: string,
   task: () => Promise<unknown>,
 ): Promise<void> {
@@ -127,8 +127,8 @@ async function attempt(
     await task()
   } catch (error) {
     if (error instanceof Refused || signal.aborted) return
-    host.log.error('calibration of a head', error)
-    host.showToast(failure, 'error')
+    app.log.error('calibration of a head', error)
+    app.showToast(failure, 'error')
   } finally {
     state.isBusy = false
   }
@@ -159,7 +159,7 @@ async function makeMark(calibration: Calibration, typed?: number): Promise<void>
 /** Measures the distance. When the machine can't, the user is asked to type it, and nothing is answered. */
 async function measureOrAsk(calibration: Calibration): Promise<number | undefined> {
   const { machine, state, signal } = calibration
-  const { host } = machine
+  const { app } = machine
   state.phase = 'measuring'
   try {
     return await measureDistance(calibration)
@@ -167,8 +167,8 @@ async function measureOrAsk(calibration: Calibration): Promise<number | undefine
     const isRefused = error instanceof Refused
     state.phase = isRefused ? 'laying' : 'typing'
     if (isRefused || signal.aborted) return undefined
-    host.log.warn('the material was not measured', error)
-    state.reason = host.text(whyUnmeasured(error))
+    app.log.warn('the material was not measured', error)
+    state.reason = app.text(whyUnmeasured(error))
     return undefined
   }
 }
@@ -177,7 +177,7 @@ async function sendMark(calibration: Calibration): Promise<void> {
   const { machine, head, state, distance, signal } = calibration
   state.phase = 'sending'
   try {
-    const path = await writeMark(machine.host, machine.info.active, distance)
+    const path = await writeMark(machine.app, machine.info.active, distance)
     signal.throwIfAborted()
     awaitErrand(machine, PROGRAM)
     await driverOf(machine).sendProgram(path, TOOLS[head], { signal, onProgress: () => undefined })
@@ -215,12 +215,12 @@ async function findMark({ machine, head, state, found, distance }: Calibration):
 }
 
 async function stopMark({ machine }: Calibration): Promise<void> {
-  const { host } = machine
+  const { app } = machine
   try {
     await machine.driver?.stop()
   } catch (error) {
-    host.log.error('the mark was not stopped', error)
-    host.showToast('device.process.cancel_not_confirmed', 'error')
+    app.log.error('the mark was not stopped', error)
+    app.showToast('device.process.cancel_not_confirmed', 'error')
   }
 }
 
@@ -230,7 +230,7 @@ async function repeatMark(calibration: Calibration): Promise<void> {
   if (!isUnderWay(calibration)) state.phase = 'laying'
   // A machine that is gone still has the mark, and tells of it when it is back.
   else if (machine.driver) await stopMark(calibration)
-  else machine.host.showToast('device.status.please_connect_device')
+  else machine.app.showToast('device.status.please_connect_device')
 }
 
 /** Stops a mark that the machine has; one that is on its way is stopped there. */

@@ -28,7 +28,7 @@ function begin(info: Partial<Nl3Info> = {}, driver: object = {}, { mode, params,
   const measureAt = vi.fn(async () => 12.3)
   const machine = {
     info: { ...READY, ...heads },
-    host: { log: { info: vi.fn(), warn: vi.fn(), error: vi.fn() }, text, show: vi.fn() },
+    app: { log: { info: vi.fn(), warn: vi.fn(), error: vi.fn() }, text, show: vi.fn() },
     driver: {
       isFree: async () => true,
       hasLostHome: async () => false,
@@ -63,7 +63,7 @@ test.each<[string, Partial<Nl3Info>, object, string[]]>([
   const told = (['machine', 'floor', 'head'] as const).flatMap(preJob.problemsOf).map(({ text }) => text)
   expect(told).toEqual(reasons)
   expect(preJob.stage).toBe('failed')
-  expect([measureAt, onPassed, machine.host.show].map((call) => call.mock.calls.length)).toEqual([0, 0, 0])
+  expect([measureAt, onPassed, machine.app.show].map((call) => call.mock.calls.length)).toEqual([0, 0, 0])
 })
 
 test('the height is that of the element in the middle, or what the user has typed', async () => {

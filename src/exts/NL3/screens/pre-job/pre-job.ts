@@ -110,9 +110,9 @@ async function prepare(
     return await measureFor(machine, task.measured, task.about)
   } catch (error) {
     if (signal.aborted) return undefined
-    const { host } = machine
-    host.log.warn('the material was not measured', error)
-    state.problems.push({ part: 'height', text: host.text(whyUnmeasured(error)) })
+    const { app } = machine
+    app.log.warn('the material was not measured', error)
+    state.problems.push({ part: 'height', text: app.text(whyUnmeasured(error)) })
     return undefined
   }
 }
@@ -130,12 +130,12 @@ async function findProblems(machine: Nl3, state: State, { checks, about }: Task,
     } catch (error) {
       signal.throwIfAborted()
       const isRefused = error instanceof Refused
-      if (!isRefused) machine.host.log.error(`${check.name} could not be checked`, error)
+      if (!isRefused) machine.app.log.error(`${check.name} could not be checked`, error)
       const reason = isRefused ? named?.reason(machine, about) : { key: 'common.network_error_retry' }
       if (reason)
         state.problems.push({
           part: named?.part ?? 'machine',
-          text: machine.host.text(reason.key, reason.values),
+          text: machine.app.text(reason.key, reason.values),
           mayStop: check === free && (await mayStop(machine)),
         })
       state.isCutShort = !isRefused || !named || !!named.isDecisive

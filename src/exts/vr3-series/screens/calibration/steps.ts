@@ -8,10 +8,10 @@ const step = (picture: string | undefined, summary: readonly string[], note?: st
 })
 
 /** Steps at which more happens than that the user reads and goes on. */
-export const PAPER = 0
-export const PATTERN = 1
-export const OFFSETS = 2
-export const SPOTS = 3
+export const PAPER_STEP = 0
+export const PATTERN_STEP = 1
+export const OFFSETS_STEP = 2
+export const SPOTS_STEP = 3
 
 export const calibrationSteps = (onPad: boolean): readonly WizardStep[] => [
   step(

@@ -9,7 +9,7 @@ import {
   prepareForPattern,
   type Offsets,
 } from '../../offset-calibration'
-import { OFFSETS, PAPER, PATTERN, SPOTS } from './steps'
+import { OFFSETS_STEP, PAPER_STEP, PATTERN_STEP, SPOTS_STEP } from './steps'
 import { usePattern, whileTrue } from './use-pattern'
 
 const NOWHERE = { x: 0, y: 0 }
@@ -17,14 +17,14 @@ const NO_OFFSETS: Offsets = { blue: NOWHERE, red: NOWHERE }
 
 /** Leads through the calibration: what the machine does when the user goes on, and what it has told meanwhile. */
 export function useCalibration(machine: Vr3, last: number, close: () => void) {
-  const { host } = machine
-  const active = ref(PAPER)
+  const { app } = machine
+  const active = ref(PAPER_STEP)
   /** Whether the machine does what the next step needs. */
   const isBusy = ref(false)
   const photo = shallowRef<Blob>()
   const offsets = ref(NO_OFFSETS)
   const { isBurnt, forgetPattern, takePatternBack, ...pattern } = usePattern(machine)
-  const count = (elementId: string) => host.track('buttonClick', { elementId })
+  const count = (elementId: string) => app.track('buttonClick', { elementId })
 
   let isFinished = false
   onScopeDispose(async () => {
@@ -40,7 +40,7 @@ export function useCalibration(machine: Vr3, last: number, close: () => void) {
 
   async function readPattern(): Promise<boolean> {
     if (!isBurnt.value) {
-      host.showToast('device.qx402.red_blue_text.please_carve_first', 'warning')
+      app.showToast('device.qx402.red_blue_text.please_carve_first', 'warning')
       return false
     }
     offsets.value = NO_OFFSETS
@@ -49,13 +49,13 @@ export function useCalibration(machine: Vr3, last: number, close: () => void) {
 
   /** Tasks that must succeed before their step is left. */
   const leaving: Readonly<Record<number, (() => Promise<boolean>) | undefined>> = {
-    [PAPER]: () => prepareForPattern(machine),
-    [PATTERN]: readPattern,
-    [OFFSETS]: () => applyOffsets(machine, offsets.value),
+    [PAPER_STEP]: () => prepareForPattern(machine),
+    [PATTERN_STEP]: readPattern,
+    [OFFSETS_STEP]: () => applyOffsets(machine, offsets.value),
   }
 
   function turnTo(step: number): void {
-    if (step === PATTERN) forgetPattern()
+    if (step === PATTERN_STEP) forgetPattern()
     active.value = step
   }
 
@@ -77,11 +77,11 @@ export function useCalibration(machine: Vr3, last: number, close: () => void) {
     },
     back: () =>
       whileTrue(isBusy, async () => {
-        if (active.value !== OFFSETS || (await clearOffsets(machine))) turnTo(active.value - 1)
+        if (active.value !== OFFSETS_STEP || (await clearOffsets(machine))) turnTo(active.value - 1)
       }),
     next() {
       if (active.value === last) return finish()
-      if (active.value === SPOTS) count('notOverLapped')
+      if (active.value === SPOTS_STEP) count('notOverLapped')
       return whileTrue(isBusy, async () => {
         if ((await leaving[active.value]?.()) ?? true) turnTo(active.value + 1)
       })

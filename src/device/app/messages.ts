@@ -2,7 +2,7 @@ import type { Router } from 'vue-router'
 import { DialogName } from '@/common/analytics-names'
 import { sensorsTrack } from '@/app/analytics/sensors-track'
 import { services } from '@/app/services'
-import type { Host, Message } from '@/extension-framework'
+import type { App, Message } from '@/extension-framework'
 
 /** Time for which a message stays that offers something to tap, where it doesn't say so itself (ms). */
 const LINK_TIME = 5000
@@ -31,7 +31,7 @@ export function showMessage(
   return close
 }
 
-export const askUser: Host['ask'] = ({ name, title, content, values, yes, no }, signal) => {
+export const askUser: App['ask'] = ({ name, title, content, values, yes, no }, signal) => {
   if (name === DialogName.fireWarning) sensorsTrack('dialogShow', { name })
   return new Promise((resolve) => {
     const dialog = services.modal.showTipModal({
@@ -51,7 +51,7 @@ export const askUser: Host['ask'] = ({ name, title, content, values, yes, no }, 
 }
 
 /** Asks the user for the distance to the material. Answers whether the machine shall measure it after all. */
-export const measureByHand: Host['measureByHand'] = (failed) =>
+export const measureByHand: App['measureByHand'] = (failed) =>
   new Promise((resolve) =>
     services.modal.showManualDistanceModal?.({
       failed,
@@ -61,7 +61,7 @@ export const measureByHand: Host['measureByHand'] = (failed) =>
   )
 
 /** Asks the user to sign in, unless he has. */
-export const signIn: Host['signIn'] = () =>
+export const signIn: App['signIn'] = () =>
   new Promise((resolve) => {
     const { userCenterManager: account } = services
     if (account.uToken.value) resolve(true)

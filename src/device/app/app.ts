@@ -10,7 +10,7 @@ import { request } from '@/app/http/api-request'
 import { appLogger } from '@/app/log/app-logger'
 import { services } from '@/app/services'
 import { DeApi } from '@/app/services/de-api'
-import { instanceIdOf, type Host, type Machine } from '@/extension-framework'
+import { instanceIdOf, type App, type Machine } from '@/extension-framework'
 import { createEditor } from './editor'
 import { createFormContext } from './form-context'
 import { askUser, measureByHand, showMessage, signIn } from './messages'
@@ -20,8 +20,8 @@ import { readPage } from './read-page'
 const PAGE_LIMIT = 120_000
 
 /** The application as all machines see it. */
-export function createHost(version: string, router: Router): Host {
-  const showToast: Host['showToast'] = (key, type) => void showMessage(router, { key, type })
+export function createMachineApp(version: string, router: Router): App {
+  const showToast: App['showToast'] = (key, type) => void showMessage(router, { key, type })
   return {
     version,
     router,
@@ -81,7 +81,7 @@ export function createHost(version: string, router: Router): Host {
   }
 }
 
-const TASKS: Host['tasks'] = {
+const TASKS: App['tasks'] = {
   find: (id) => services.taskListManager.getTaskById(id),
   running: (snCode) => services.taskListManager.getRunning(snCode),
   last: (snCode) => services.taskListManager.getLast(snCode),
@@ -89,7 +89,7 @@ const TASKS: Host['tasks'] = {
   report: (record) => void services.taskListManager.updateProcessInfo(record),
 }
 
-const PACKAGES: Host['packages'] = {
+const PACKAGES: App['packages'] = {
   get updateThemselves() {
     return services.settingManager.autoUpdateDeviceExt.value
   },
@@ -104,7 +104,7 @@ function reconnect(machine: Machine): boolean {
   return true
 }
 
-async function updateApplication(showToast: Host['showToast']): Promise<void> {
+async function updateApplication(showToast: App['showToast']): Promise<void> {
   const { settingManager } = services
   const address = () => settingManager.lastCheckUpdateResult.value?.downloadUrl?.[0]
   if (!address()) await settingManager.checkSoftUpdate()

@@ -43,7 +43,7 @@ export async function readPage(purpose: Purpose, ids?: readonly string[]): Promi
   if (drawing?.excludeOutSide !== false) {
     const inside = new Set(canvas.elements.find({ ids, excludeOutSide: true, outSideRange }))
     const outside = canvas.elements.find({ ids }).filter((element) => isBurnt(element) && !inside.has(element))
-    if (outside.length) machine.host.show({ key: 'device.process.left_outside', values: { count: outside.length } })
+    if (outside.length) machine.app.show({ key: 'device.process.left_outside', values: { count: outside.length } })
   }
   const burntIds = items.filter(isBurnt).map(({ id }) => id)
   return { ...design, picture: drawPicture(canvas, page.mode, burntIds) }

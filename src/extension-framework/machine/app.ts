@@ -56,7 +56,7 @@ export type EditedValues = Pick<
 >
 
 /** Functions and data of the application for machines. It has no open end: who needs more adds a member for that. */
-export interface Host {
+export interface App {
   /** The application's version. */
   readonly version: string
   readonly language: string
