@@ -6,7 +6,13 @@ export async function openFirefox(): Promise<Remote> {
   const browser = await puppeteer.launch({
     browser: 'firefox',
     executablePath: findFirefox(),
-    extraPrefsFirefox: { 'ui.prefersReducedMotion': 1, 'intl.accept_languages': 'en-US' },
+    extraPrefsFirefox: {
+      'ui.prefersReducedMotion': 1,
+      'intl.accept_languages': 'en-US',
+      // It ignores taps right after a page was opened, which may be long on a busy computer.
+      'dom.input_events.security.minNumTicks': 0,
+      'dom.input_events.security.minTimeElapsedInMS': 0,
+    },
   })
   const page = await browser.newPage()
   await page.setViewport({ width: 390, height: 844 })
