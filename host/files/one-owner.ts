@@ -34,6 +34,8 @@ function createOwnerFile(file: string) {
     return true
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code === 'EEXIST') return false
+    // On a full disk an empty file would pass for a host that is starting.
+    rmSync(file, { force: true })
     throw error
   }
 }

@@ -130,6 +130,8 @@ export class KitProcesses {
   private async end(ended: KitProcess, reason: string): Promise<void> {
     if (!this.processes.has(ended)) return
     ended.reason ??= reason
+    // It could not be started.
+    if (ended.child.pid === undefined) return this.forget(ended, reason)
     const gone = new Promise((resolve) => ended.child.once('exit', resolve))
     ended.child.kill('SIGKILL')
     await gone
