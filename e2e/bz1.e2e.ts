@@ -54,6 +54,8 @@ test('a shape is burnt where the cross and the light spot have framed it', { tim
   await untilStarted(page)
   await page.waitForFunction(() => DE.deviceManager.deviceInfo?.status === 'PAUSE_PROCESS')
   await tap('Continue editing')
+  // The page has taken up its job again.
+  await page.getByRole('button', { name: 'Paused' }).waitFor()
   await shot('reloaded')
   await press({ action: 'start' })
   await press({ action: 'speed', factor: 1e6 })

@@ -38,6 +38,8 @@ test(
     await untilStarted(page)
     await page.waitForFunction(() => DE.deviceManager.deviceInfo?.status === 'PAUSE_PROCESS')
     await tap('Continue editing')
+    // The page has taken up its job again.
+    await page.getByRole('button', { name: 'Paused' }).waitFor()
     await shot('reloaded')
     await press({ action: 'start' })
     await press({ action: 'speed', factor: 1e6 })
