@@ -4,6 +4,12 @@ import { PageStack } from '../view-model/page-stack'
 import { Config, newPageKey, PAGE_KEY } from './config'
 import ViewPageStack from './ViewPageStack'
 
+declare module 'vue' {
+  interface GlobalComponents {
+    ViewPageStack: typeof ViewPageStack
+  }
+}
+
 type Action = 'push' | 'go' | 'replace' | 'back' | 'forward'
 
 /** Gives every page that is opened a key of its own, which going back finds again. */
