@@ -308,3 +308,21 @@ test('an open choice and a half-typed name stay while the machine reports', asyn
   expect(await run('trial.gear.value')).toBe(3)
   await run('trial.end()')
 })
+
+test('a slider whose change the machine refuses shows its value again', async () => {
+  const { page } = app
+  const content = `import { createApp, h } from 'vue'
+    import { SettingForm } from '@lathmere/kit'
+    const place = document.body.appendChild(document.createElement('div'))
+    place.style = 'position:fixed;inset:0;z-index:1'
+    const onUpdateValue = () => new Promise((end) => (window.refuse = end))
+    const formData = [{ id: 'light', type: 'sliderTips', label: 'Light', value: 50, attrs: { onUpdateValue } }]
+    createApp(() => h(SettingForm, { formData })).mount(place)`
+  await page.addScriptTag({ type: 'module', content })
+  const slider = page.getByRole('slider', { name: 'Light' })
+  const value = () => slider.getAttribute('aria-valuenow')
+  await slider.press('ArrowRight')
+  await expect.poll(value).toBe('51')
+  await run('refuse()')
+  await expect.poll(value).toBe('50')
+})

@@ -16,7 +16,7 @@ const files = import.meta.glob<string>(
     '/node_modules/@expo-google-fonts/{alegreya-sc,lato}/**/*_400Regular_Italic.ttf',
     '/node_modules/@expo-google-fonts/{grandstander,lato}/**/*_700Bold_Italic.ttf',
     '/node_modules/@expo-google-fonts/{alegreya-sc,caveat,dancing-script,grandstander,space-grotesk}/**/*_500Medium.ttf',
-    '/node_modules/@expo-google-fonts/{caveat,space-grotesk}/**/*_600SemiBold.ttf',
+    '/node_modules/@expo-google-fonts/{caveat,dancing-script,space-grotesk}/**/*_600SemiBold.ttf',
     '/node_modules/@expo-google-fonts/{atma,grandstander,space-grotesk}/**/*_300Light.ttf',
     '/node_modules/@expo-google-fonts/grandstander/**/*_{100Thin,300Light_Italic}.ttf',
     '/node_modules/@fontsource/{combo,stardos-stencil}/files/*-latin-{400,700}-normal.woff',

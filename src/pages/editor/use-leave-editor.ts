@@ -4,7 +4,8 @@ import { saveFailure } from '@/common/host-failures'
 import { appLogger } from '@/app/log/app-logger'
 import { services } from '@/app/services'
 import { endFraming } from '@/extension-framework'
-import { runSystemBack } from '@/kit'
+import { runSystemBack, translate } from '@/kit'
+import { LMR_DEFAULT_NAME } from '@/project/files/project-file'
 
 const LONGEST_NAME = 50
 const SAVE_TOAST = 'project_save_toast'
@@ -60,9 +61,10 @@ class LeaveQuestion {
   }
 
   private askForName(): void {
+    const { currentName } = services.projectStore
     services.modal.showRenameModal({
       title: 'mobile.projects.dialog_rename_project',
-      name: services.projectStore.currentName,
+      name: currentName === LMR_DEFAULT_NAME ? translate('common.menu.file_untitled') : currentName,
       confirmTxt: 'mobile.common.save',
       maxLength: LONGEST_NAME,
       onConfirm: (name) => void this.saveAndLeave(name),

@@ -2,7 +2,7 @@ import type { Point } from '@/geometry'
 import { PointerStroke, type Curve } from '../drawing-board/pointer-stroke'
 import { eraseCurve, type PictureSheet } from './picture-sheet'
 import type { ShownPicture } from './shown-picture'
-import { LEAST_SIDE, spanWithin } from './view'
+import { shortestSide, spanWithin } from './view'
 
 export const IMAGE_PROCESS_TOOL = { MAGIC_WAND: 'magicWand', ERASER: 'eraser', CUTTER: 'cutter' } as const
 export type ImageTool = (typeof IMAGE_PROCESS_TOOL)[keyof typeof IMAGE_PROCESS_TOOL]
@@ -64,8 +64,9 @@ function pressCutter({ shown }: Work, start: Point): Press {
       frame.value = contentOnScreen.value && spanWithin(start, at, contentOnScreen.value)
     },
     end() {
-      const { width = 0, height = 0 } = frame.value ?? {}
-      if (Math.min(width, height) < LEAST_SIDE) frame.value = undefined
+      if (!frame.value || !contentOnScreen.value) return
+      const { width, height } = contentOnScreen.value
+      if (frame.value.width < shortestSide(width) || frame.value.height < shortestSide(height)) frame.value = undefined
     },
   }
 }

@@ -20,4 +20,7 @@ test('a dragged side stays within the picture and leaves room for the other', ()
   expect(drag([1, 1], 20, -10)).toEqual([100, 100, 220, 90])
   expect(drag([-1, 0], -900, 40)).toEqual([50, 100, 250, 100])
   expect(drag([1, -1], -900, 900)).toEqual([100, 176, 24, 24])
+  // A line of text may be lower than that: half of it can be taken away.
+  const line = { x: 0, y: 0, width: 300, height: 12 }
+  expect(Object.values(moveSides(line, [0, 1], { x: 0, y: -900 }, line))).toEqual([0, 0, 300, 6])
 })

@@ -55,18 +55,19 @@ export function coverFrame(view: View, part: Rect, frame: Rect): View {
   }
 }
 
-/** The shortest side of a frame, in pixels of the screen. */
-export const LEAST_SIDE = 24
+/** The shortest side of a frame over a picture with such a side, in pixels of the screen: a small one may lose half. */
+export const shortestSide = (own: number): number => Math.min(24, own / 2)
 
 /** A frame of which some sides are moved, no further than the limits let them. -1 is the left or upper side. */
 export function moveSides(frame: Rect, sides: readonly [x: number, y: number], by: Point, limits: Rect): Rect {
   const along = (side: number, from: number, length: number, move: number, low: number, size: number) => {
     const to = from + length
+    const least = shortestSide(size)
     if (side < 0) {
-      const start = keepBetween(low, from + move, Math.max(low, to - LEAST_SIDE))
+      const start = keepBetween(low, from + move, Math.max(low, to - least))
       return [start, to - start]
     }
-    const end = side > 0 ? keepBetween(Math.min(low + size, from + LEAST_SIDE), to + move, low + size) : to
+    const end = side > 0 ? keepBetween(Math.min(low + size, from + least), to + move, low + size) : to
     return [from, end - from]
   }
   const [x, width] = along(sides[0], frame.x, frame.width, by.x, limits.x, limits.width)
