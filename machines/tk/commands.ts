@@ -43,7 +43,7 @@ export function runCommand(machine: TkMachine, line: string): CommandAnswer | nu
       else machine.awaitStream(argument === 'N11')
       return { answer: argument === 'N11' ? 'M8 N11' : undefined }
     case 'M9':
-      machine.lightPower = number(argument, 'S', 0)
+      machine.setLight(number(argument, 'S', 0))
       return {}
     case 'M22':
       machine.pause()

@@ -139,8 +139,8 @@ export class TkMachine extends SimulatedMachine<TkModel> {
   }
 
   private markRest() {
-    const { x, y, lightPower, isBusy } = this
-    const lit = lightPower && !isBusy ? `${x} ${y}` : ''
+    const { x, y, lightPower, isBusy, lacksKey } = this
+    const lit = lightPower && !isBusy && !lacksKey ? `${x} ${y}` : ''
     if (lit && lit === this.lit)
       for (let row = -SPOT / 2; row < SPOT / 2; row += CELL_MICROMETRES)
         this.picture.of(BEAM).burnLine(x - SPOT / 2, y + row, x + SPOT / 2, y + row, lightPower)
@@ -189,6 +189,15 @@ export class TkMachine extends SimulatedMachine<TkModel> {
     if (isReady) this.say('ok:IDLE')
   }
 
+  /** Sets the light spot (tenths of a percent). Without its key the machine takes no notice, and is dark meanwhile. */
+  setLight(power: number) {
+    if (!this.lacksKey) this.lightPower = power
+  }
+
+  private get lacksKey(): boolean {
+    return this.model.hasKey && !this.hasKey
+  }
+
   turnKey(inserted: boolean) {
     if (this.hasKey === inserted) return
     this.hasKey = inserted
@@ -205,7 +214,7 @@ export class TkMachine extends SimulatedMachine<TkModel> {
   }
 
   protected override startJob() {
-    if (this.model.hasKey && !this.hasKey) return this.say('ok:KEY_LOCK_ERROR')
+    if (this.lacksKey) return this.say('ok:KEY_LOCK_ERROR')
     if (!this.awaitsStream) return super.startJob()
     this.awaitsStream = false
     const stream = new StreamedProgram(() => this.emit('block'))

@@ -387,6 +387,31 @@ test('without its key a machine ends its frame and its light, which stays off wh
   await expect.poll(() => device.lightPower).toBe(0)
 })
 
+test('a light that was switched off without the key is told again when the key is back', async () => {
+  const { device, machine, link } = await connectByWifi('TK3', { locateMode: 1 })
+  const pullKey = async () => {
+    device.turnKey(false)
+    await expect.poll(() => machine.info.isUsbKeyLock).toBe(false)
+  }
+  const putKeyBack = async () => {
+    expect(device.lightPower).toBe(30)
+    device.turnKey(true)
+    await expect.poll(() => device.lightPower).toBe(0)
+  }
+  await machine.driver!.setLight(true, 3)
+  await burn(machine)
+  await pullKey()
+  await cancelJob(machine)
+  await sleep(100)
+  await putKeyBack()
+
+  await machine.driver!.setLight(true, 3)
+  await pullKey()
+  link.end()
+  await testPage.attach(machine, await testPage.lineTo(device.address, device.hasSocket))
+  await putKeyBack()
+})
+
 test.each([
   ['refuses to switch its light off', () => false],
   ['is silent about its light', () => new Promise(() => undefined)],

@@ -20,6 +20,9 @@ export const lightPowerOf = (process: TkProcessSettings, info: Pick<TkInfo, 'pow
 export const headPower = (process: TkProcessSettings, info: Pick<TkInfo, 'power'>, percent: number): number =>
   lightEntry(process, info)?.formula?.(percent) ?? percent
 
+/** Without its key the machine can't shine, and takes no notice of what it is told about its light. */
+const lacksKey = ({ info }: Tk): boolean => info.isUsbKeyLock === false
+
 /** Switches the light spot on or off. Its power is in percent, as users set it. */
 export async function setLight(session: TkSession, isOn: boolean, percent?: number): Promise<void> {
   const { machine, way, speech } = session
@@ -29,8 +32,8 @@ export async function setLight(session: TkSession, isOn: boolean, percent?: numb
   await way.say(way.commands.quitLight)
   session.mayBeLit ||= isOn
   await way.say(lowLightCommand(isOn, power))
-  // One that was not switched off is told again when the machine is idle.
-  session.mayBeLit = isOn
+  // One that was not switched off is told again when the machine is idle, or has its key back.
+  session.mayBeLit = isOn || lacksKey(machine)
   machine.update({ isLowLight: isOn, light: isOn ? power : 0 })
 }
 
@@ -41,13 +44,15 @@ export const restoreLight = (session: TkSession): Promise<void> => setLight(sess
 export const noteLightOff = (machine: Tk): void => machine.update({ isLowLight: false, light: 0 })
 
 /** Has the machine switch its light spot off; what the user sees of it stays. */
-export const quenchLight = ({ machine, way }: TkSession): Promise<unknown> =>
-  way.say(hasRedDot(machine.info) && !way.isSerial ? 'M9S0 N0' : lowLightCommand(false, 0))
+export function quenchLight(session: TkSession): Promise<unknown> {
+  const { machine, way } = session
+  session.mayBeLit ||= lacksKey(machine)
+  return way.say(hasRedDot(machine.info) && !way.isSerial ? 'M9S0 N0' : lowLightCommand(false, 0))
+}
 
 /** Has a light switched off that may have stayed on: once, as some machines answer that they are idle. */
 export function quenchLeftLight(session: TkSession): void {
-  // Without its key the machine can't shine, but would when it is back.
-  if (!session.mayBeLit || session.machine.info.isUsbKeyLock === false) return
+  if (!session.mayBeLit || lacksKey(session.machine)) return
   session.mayBeLit = false
   inBackground(session, quenchLight(session))
 }
