@@ -11,13 +11,13 @@ import { WORD } from './words'
 const SILENT_MOVE = 3000
 
 /** Moves the head, and ends when the machine says that it has arrived. */
-export async function moveHead(session: TkSession, { direction, signal, ...way }: MoveRequest): Promise<void> {
+export async function moveHead(session: TkSession, request: MoveRequest): Promise<void> {
   session.flags.errorSeen = false
   session.hasMoved = true
-  if (direction === DIRECTION.CENTER) return moveToOrigin(session, signal)
   const { machine, speech } = session
+  const { direction, signal, page = pageOf(machine), ...way } = request
+  if (direction === DIRECTION.CENTER) return moveToOrigin(session, page, signal)
   const { model, info } = machine
-  const page = pageOf(machine)
   const isLit = info.gMode === LOCATE_MODE.LOW_LIGHT
   const lines = jogLines({
     direction,
@@ -32,10 +32,10 @@ export async function moveHead(session: TkSession, { direction, signal, ...way }
   return runMove(session, lines, WORD.IDLE, signal)
 }
 
-async function moveToOrigin(session: TkSession, signal?: AbortSignal): Promise<void> {
+async function moveToOrigin(session: TkSession, page: Page, signal?: AbortSignal): Promise<void> {
   const { machine, speech } = session
   const { model, info } = machine
-  const area = model.area(info, pageOf(machine))
+  const area = model.area(info, page)
   machine.update({ backToOrigin: true })
   try {
     await runMove(session, originLines(area), WORD.HOME, signal)
@@ -60,8 +60,8 @@ async function runMove(session: TkSession, lines: string, answer: string, signal
 }
 
 /** Sends the head to where the job starts. On phones the user has sent it there himself, and has seen it arrive. */
-export async function goToStart(session: TkSession, { form }: Page, signal?: AbortSignal): Promise<void> {
-  if (!isPad() || !isFromOrigin(form)) return
-  await moveHead(session, { direction: DIRECTION.CENTER, signal })
+export async function goToStart(session: TkSession, page: Page, signal?: AbortSignal): Promise<void> {
+  if (!isPad() || !isFromOrigin(page.form)) return
+  await moveHead(session, { direction: DIRECTION.CENTER, page, signal })
   signal?.throwIfAborted()
 }

@@ -41,6 +41,8 @@ export interface MoveRequest {
   distance?: number
   /** The speed in mm/s. */
   moveSpeed?: number
+  /** The job for which the head moves; without one it is the open page. */
+  page?: Page
   signal?: AbortSignal
 }
 

@@ -1,6 +1,6 @@
 import { effectScope, nextTick } from 'vue'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { createMachine, type Link } from '@lathmere/framework'
+import { createMachine, type Job, type Link } from '@lathmere/framework'
 import { createTestApp } from '@/extension-framework/machine/test-app'
 import { model } from '../../TK3'
 import type { Tk, TkDriver, TkInfo } from '../info'
@@ -74,6 +74,16 @@ test('the head takes one order after the other', async () => {
   await panel.move('left')
   expect(calls).toEqual([['move', 'top'], ['device.process.device_is_working']])
   expect(panel.canMove.value).toBe(true)
+})
+
+test('for a job that is repeated the head moves as its own values say, not those of the open page', () => {
+  const page = (processStartPoint: string) => ({ mode: 'LASER_PLANE', form: { processStartPoint } })
+  const canMove = (open: string, repeated: string) => {
+    Object.assign(machine.app.editor, { page: page(open) })
+    const repeatedJob = page(repeated) as Partial<Job> as Job
+    return scope.run(() => useJogPanel({ machine, repeatedJob }))!.canMove.value
+  }
+  expect([canMove('relative', 'absolute'), canMove('absolute', 'relative')]).toEqual([false, true])
 })
 
 test('the light has the power that a head is connected with while the panel is open', async () => {

@@ -1,5 +1,5 @@
 import { sleep } from '@lathmere/common'
-import { changeSetting, isWorking, LOCATE_MODE, type Job } from '@lathmere/framework'
+import { changeSetting, isWorking, LOCATE_MODE, type Job, type Page } from '@lathmere/framework'
 import { computed, reactive, watch } from 'vue'
 import { isFromOrigin, pageOf, type Tk } from '../info'
 import { sentStartPointId } from '../job-params'
@@ -29,8 +29,9 @@ export function useJogPanel(props: JogPanelProps) {
     { immediate: true },
   )
 
+  const page = computed((): Page => props.repeatedJob ?? pageOf(machine))
   const canMove = computed(
-    () => !!machine.driver && !isWorking(machine) && !values.isMoving && !isFromOrigin(pageOf(machine).form),
+    () => !!machine.driver && !isWorking(machine) && !values.isMoving && !isFromOrigin(page.value.form),
   )
   const isLightSpot = computed(() => machine.info.gMode === LOCATE_MODE.LOW_LIGHT)
   const canSwitchLight = computed(() => isLightSpot.value && !values.isMoving && !props.repeatedJob)
@@ -45,7 +46,7 @@ export function useJogPanel(props: JogPanelProps) {
     values.isMoving = true
     const { distance, moveSpeed } = values
     await changeSetting(machine, 'movingLaserHead', async () => {
-      await machine.driver!.move({ direction, distance, moveSpeed })
+      await machine.driver!.move({ direction, distance, moveSpeed, page: page.value })
       await sleep(SETTLING_MS)
     })
     values.isMoving = false
