@@ -109,6 +109,25 @@ describe('lines', () => {
     expect(text.match(/# VECTOR/g)).toHaveLength(order.startsWith('hole2 hole2 ') ? 3 : 2)
   })
 
+  test.each([
+    ['in one drawing', [[0, 1, 2]]],
+    ['in a drawing each', [[0], [1], [2]]],
+  ])('a hole under two outlines that cross is cut before both: %s', async (_, drawings) => {
+    const shapes = ['M0 0h20v20h-20z', 'M15 5h20v10h-20z', 'M17 8h2v2h-2z']
+    const cuts = drawings.map((names, i) => ({
+      ...base,
+      id: `${i}`,
+      filename: `${i}.svg`,
+      planningMode: 'InsideFirst',
+      head: vectorHead,
+      svg: svg(names.map((name) => shapes[name]).join('')),
+    }))
+    const { text } = await burn(cuts)
+    const starts = [...text.matchAll(/^G0 X(\d+) Y(\d+)/gm)].map(([, x, y]) => [Number(x), Number(y)])
+    expect(starts).toHaveLength(3)
+    expect(starts[0]).toEqual([17, 8])
+  })
+
   test('tabs leave gaps at their power', async () => {
     const element = { ...base, id: 'a', filename: 'a.svg', head: '', svg: svg('M0 5L20 5') }
     const { picture } = await burn([{ ...element, tab_type: 'TabNum', tab_num: 2, tab_size: 1, tab_S: 0 }])

@@ -11,10 +11,10 @@ export function groupOddEven(documents: string[]): string[] {
   const contours = paths.map((d) => new PathData().addString(d).getPoints({ tolerance: 0.25 }))
   const nesting = nestContours(contours, () => true)
   const holes = new Map<number, number[]>()
-  nesting.forEach(({ depth, parent }, i) => {
-    if (depth % 2) holes.set(parent, [...(holes.get(parent) ?? []), i])
+  nesting.forEach(({ around, parent }, i) => {
+    if (around.length % 2) holes.set(parent, [...(holes.get(parent) ?? []), i])
   })
-  return nesting.flatMap(({ depth }, i) =>
-    depth % 2 ? [] : [[i, ...(holes.get(i) ?? [])].map((member) => ` ${paths[member]}`).join('')],
+  return nesting.flatMap(({ around }, i) =>
+    around.length % 2 ? [] : [[i, ...(holes.get(i) ?? [])].map((member) => ` ${paths[member]}`).join('')],
   )
 }

@@ -2,8 +2,8 @@ import { addFlatPointsToBounds, emptyBounds } from '@/geometry/bounds'
 import { Path } from '@/geometry/path/shape'
 
 interface Nesting {
-  /** Number of closed contours around this one. */
-  depth: number
+  /** All closed contours around this one. Two of them that cross don't lie in one another. */
+  around: number[]
   /** The innermost of them, or -1. */
   parent: number
 }
@@ -21,7 +21,7 @@ export function nestContours(contours: readonly number[][], isClosed: (index: nu
   const area = (i: number) => (right[i] - left[i]) * (bottom[i] - top[i])
   // A sweep from left to right: only closed contours over the place of the moment can hold the next one.
   const order = Uint32Array.from(contours.keys()).sort((a, b) => left[a] - left[b] || area(b) - area(a) || a - b)
-  const result = contours.map((): Nesting => ({ depth: 0, parent: -1 }))
+  const result = contours.map((): Nesting => ({ around: [], parent: -1 }))
   // Each closed contour waits in the bands that it reaches into.
   const bands = Array.from({ length: Math.ceil(Math.sqrt(contours.length)) }, (): number[] => [])
   const highest = top.reduce((a, b) => Math.min(a, b), Infinity)
@@ -35,7 +35,7 @@ export function nestContours(contours: readonly number[][], isClosed: (index: nu
       active[kept++] = j
       if (right[j] < right[i] || top[j] > top[i] || bottom[j] < bottom[i]) continue
       if (!new Path([contours[j]]).hitEvenOdd(contours[i][0], contours[i][1])) continue
-      result[i].depth++
+      result[i].around.push(j)
       if (result[i].parent < 0 || area(j) < area(result[i].parent)) result[i].parent = j
     }
     active.length = kept
