@@ -25,6 +25,7 @@ import {
 } from '@lathmere/framework'
 import type { HeadName } from './heads'
 import type { Nl3Info } from './info'
+import { lastWatts } from './laser-change'
 import { BLACK_PEN, penValues, type PenOption } from './pens/pens'
 
 const { LASER_PLANE, LASER_CYLINDER, SCREEN_PRINT, KNIFE_COMBINE, PRESS_PRINT, BRUSH_PAINTING } = MODE
@@ -211,7 +212,8 @@ const FOR_LASERS: Readonly<Record<string, ElementValues | undefined>> = {
   10: { laser: 'laser_10W', density: 90, cuttingDropValue: 2 },
   20: { laser: 'laser_20W', density: 60, cuttingDropValue: 3 },
 }
-export const valuesForLaser = ({ power }: Pick<Nl3Info, 'power'>): ElementValues => FOR_LASERS[String(power)] ?? {}
+export const valuesForLaser = ({ power }: Pick<Nl3Info, 'power'>): ElementValues =>
+  FOR_LASERS[String(power || lastWatts())] ?? {}
 
 const LASER_SPEEDS = speedLimits({
   [VECTOR_ENGRAVING]: 300,

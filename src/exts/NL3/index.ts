@@ -8,8 +8,9 @@ import { connect } from './driver'
 import { version } from './ext.json'
 import { HEAD_REACTIONS } from './head-guard'
 import { FIRMWARE_ID, HTTP } from './http-api'
-import { NL3_INFO, USUAL_POWER, type Nl3Driver, type Nl3Info } from './info'
+import { NL3_INFO, type Nl3Driver, type Nl3Info } from './info'
 import { JOB } from './job/job'
+import { lastWatts } from './laser-change'
 import { look, traits } from './look'
 import { replaceLostPens } from './pens/lost-pens'
 import { finishedTips, SCREENS, steps } from './screens'
@@ -46,8 +47,12 @@ export const model: Model<Nl3Info, Nl3Driver> = {
   extContentId: 'lmr-nl3-ext',
   firmwareContentId: FIRMWARE_ID,
   firmware: { isSplit: true },
-  info: NL3_INFO,
-  defaultPower: USUAL_POWER,
+  get info() {
+    return { ...NL3_INFO, power: lastWatts() }
+  },
+  get defaultPower() {
+    return lastWatts()
+  },
   worksWithoutLaser: true,
   pictures: machinePictures(look),
   headText,

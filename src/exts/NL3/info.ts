@@ -107,12 +107,8 @@ export interface Nl3Driver extends Driver {
 }
 export type Nl3 = Machine<Nl3Info, Nl3Driver>
 
-/** Watts of the laser that is taken for granted. */
-export const USUAL_POWER = 20
-
 export const NL3_INFO: Nl3Info = {
   ...MACHINE_INFO,
-  power: USUAL_POWER,
   active: HEAD_CODE.NO_ACTIVE,
   passive: HEAD_CODE.NO_PASSIVE,
   isLocked: false,

@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { HEAD_CODE } from '@lathmere/common'
 import type { Nl3 } from './info'
 import { noticeLaser } from './laser-change'
+import { model } from '.'
 
 afterEach(() => vi.unstubAllGlobals())
 
@@ -28,4 +29,11 @@ test('a design takes on a laser that was changed, and its user is asked once', a
     await noticeLaser(machine as unknown as Nl3)
   }
   expect(taken).toEqual(['laser_10W', 'laser_20W', 'laser_10W'])
+})
+
+test('while the machine is off, or has no laser, designs are made for the one that was there last', () => {
+  vi.stubGlobal('localStorage', { getItem: () => '"10"' })
+  const { info, ownValues } = model
+  expect(info.power).toBe(10)
+  expect(ownValues!({ ...info, power: 0 })).toMatchObject({ laser: 'laser_10W', density: 90 })
 })

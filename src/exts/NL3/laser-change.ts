@@ -6,6 +6,16 @@ import type { Nl3 } from './info'
 const laserName = (watts: number): string | undefined => ([10, 20].includes(watts) ? `laser_${watts}W` : undefined)
 
 const LAST = 'localLaserPower'
+const USUAL_WATTS = 20
+
+/** The watts of the laser that was fitted last. They count while none is there, or the machine is off. */
+export function lastWatts(): number {
+  try {
+    return Number(JSON.parse(localStorage.getItem(LAST) ?? '')) || USUAL_WATTS
+  } catch {
+    return USUAL_WATTS
+  }
+}
 
 /** Another laser needs other values: the user may want the open design to take them on. */
 export async function noticeLaser(machine: Nl3): Promise<void> {
