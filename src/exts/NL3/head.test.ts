@@ -41,10 +41,13 @@ test('places are marked with the red cross until the safety key is pulled', asyn
   await marking
   expect(device.isMarking).toBe(false)
 
-  // Its button starts jobs again when the page is loaded anew.
-  device.setPart('key', true)
-  void driver.markPoints(() => undefined, new AbortController().signal)
+  // Who has no key in it may mark all the same, and its button starts jobs again when the page is loaded anew.
+  void driver.markPoints((point) => points.push(point), new AbortController().signal)
   await expect.poll(() => device.isMarking).toBe(true)
+  device.moveHead(60, 30)
+  device.pressStart()
+  await expect.poll(() => points.at(-1)).toEqual({ x: 60, y: 30 })
+  expect(device.isMarking).toBe(true)
   await testPage.attach(
     testPage.create(model, { form: { materials: [] } }).machine,
     await testPage.lineTo(device.address),

@@ -38,10 +38,12 @@ export async function markPoints(
 }
 
 /** Takes a report that may tell of a marked place, or that the machine has turned to something else. */
-export function followMarking({ machine, marking }: Nl3Session, report: Report): void {
+export function followMarking({ marking }: Nl3Session, report: Report): void {
   const { module, type } = report
   const place = module === 'LASER_HEAD' && type === 'MODE_CHANGE' ? placeIn(report) : undefined
   if (place) marking?.onPoint(place)
   const isElsewhere = module === 'STATUS_CONTROLLER' && type === PROCESSING_EVENT.IDLE
-  if (isElsewhere || !machine.info.hasKey) marking?.end()
+  // A machine that never had its key marks as well.
+  const isKeyPulled = module === 'MACHINE_LOCK' && type !== 'CLOSE'
+  if (isElsewhere || isKeyPulled) marking?.end()
 }
