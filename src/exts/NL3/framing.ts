@@ -1,5 +1,6 @@
 import { PROCESSING_EVENT, TOOL_TYPE } from '@lathmere/common'
 import { isRefusal, type Job, type Program, type Status } from '@lathmere/framework'
+import { HEADS } from './heads'
 import type { Nl3Session } from './session'
 import { isFree } from './state'
 
@@ -16,6 +17,8 @@ export interface ShownFrame {
   waiting?: ReturnType<typeof setTimeout>
   /** Stage of the last frame's end. What the machine still says of that is about no job. */
   ending?: 'stopping' | 'stopped'
+  /** Whether the user knows that a frame leaves the ink head open. */
+  hasToldOfInk?: boolean
 }
 
 /** States of a frame by those of jobs: the machine reports a round like one. */
@@ -89,6 +92,14 @@ function noteFrameEnd(session: Nl3Session): void {
   forgetFrame(session)
   session.frame.ending = 'stopped'
   session.machine.update({ status: IDLE })
+  tellOfOpenNozzles(session)
+}
+
+/** The ink head stays over the sheet: hands or thick material may be in its way back to where it is closed. */
+function tellOfOpenNozzles({ machine, frame }: Nl3Session): void {
+  if (frame.hasToldOfInk || !HEADS.PRINTER.codes.includes(machine.info.active)) return
+  frame.hasToldOfInk = true
+  machine.app.show({ key: 'device.nl2.nozzles_open', type: 'warning', options: { duration: 10_000 } })
 }
 
 function traceAgain(session: Nl3Session, program: string): void {

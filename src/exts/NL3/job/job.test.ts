@@ -1,6 +1,7 @@
 import sharp from 'sharp'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { watch } from 'vue'
+import { HEAD_CODE } from '@lathmere/common'
 import {
   traceFrame,
   frameSettings,
@@ -211,6 +212,21 @@ test('frames and jobs on a cylinder wait for a head that the user has just moved
   await machine.driver!.jog('y', 60)
   await passChecks(machine, model.checks.send, { page })
   expect(machine.info.place!.y).toBe(60)
+})
+
+test('after a frame that has left the ink head open, its user is told once that it dries', async () => {
+  const { machine, device, told } = await connect(1)
+  const frame = async () => {
+    await traceFrame(machine, design(60, 40), frameSettings(machine), forever)
+    await until(machine, 'FRAME_WORKING')
+    await machine.driver!.stop()
+  }
+  await frame()
+  device.fit({ active: 'printer' })
+  await expect.poll(() => machine.info.active).toBe(HEAD_CODE.PRINTER)
+  await frame()
+  await frame()
+  expect(told.filter((key) => key === 'device.nl2.nozzles_open')).toHaveLength(1)
 })
 
 test('a machine at work that is silent about its tool and refuses a setting is connected, and can be stopped', async () => {
