@@ -1,4 +1,4 @@
-import { ref, shallowRef } from 'vue'
+import { ref, shallowRef, triggerRef } from 'vue'
 import { getDomain } from '@/app/cloud/domains'
 import { cloudRequest, userHeaders } from '@/app/cloud/requests'
 import { appLogger } from '@/app/log/app-logger'
@@ -55,17 +55,23 @@ export const recommended = shallowRef<CaseBlock[]>(readCache())
 /** Whether the first answer is still on its way. */
 export const isFirstLoad = ref(false)
 
+/** How many likes the community was told. */
+let likesTold = 0
+
 /** Asks for the recommended cases anew; without an answer the last ones stay. */
 export async function refreshRecommended(): Promise<void> {
   if (!getDomain().domain.url || !navigator.onLine) return
   isFirstLoad.value = !recommended.value.length
   const devices = services.deviceManager.getConnectedProductId().join()
+  const likesBefore = likesTold
   try {
     const blocks: any[] = await cloudRequest({
       url: `${communityAddress()}/v2/lmr/blocks`,
       params: { category: 'lmr_home', devices },
       headers: userHeaders(),
     })
+    // An answer that was asked for before a like may lack it.
+    if (likesTold !== likesBefore) return await refreshRecommended()
     recommended.value = blocks.map(({ id, title, moreLink, items }) => ({
       id,
       title,
@@ -109,6 +115,16 @@ const toCase = (item: any): SharedCase => ({
   ...readSale(item),
 })
 
+/** A case may stand in several blocks, and in a list that came while the community was told. */
+function showLike(caseId: number, isLiked: boolean) {
+  for (const shown of recommended.value.flatMap(({ cases }) => cases)) {
+    if (shown.id !== caseId || shown.isLiked === isLiked) continue
+    shown.isLiked = isLiked
+    shown.likes += isLiked ? 1 : -1
+  }
+  triggerRef(recommended)
+}
+
 /** Likes a case or takes it back; answers whether the community knows. */
 export async function sendLike({ id, isLiked }: SharedCase): Promise<boolean> {
   try {
@@ -119,6 +135,8 @@ export async function sendLike({ id, isLiked }: SharedCase): Promise<boolean> {
       data,
       headers: userHeaders(),
     })
+    likesTold++
+    showLike(id, !isLiked)
     return true
   } catch (error) {
     appLogger.warn('not liked', String(error))
