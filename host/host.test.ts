@@ -45,7 +45,7 @@ test('settings keep what people change by hand, and a file that cannot be read',
   const log = vi.fn()
   const settings = openSettings(file, log)
   settings.set('language', 'en')
-  writeFileSync(file, '{"cloud": "https://a"}')
+  writeFileSync(file, '\uFEFF{"cloud": "https://a"}')
   settings.set('language', 'de')
   expect(JSON.parse(readFileSync(file, 'utf8'))).toEqual({ cloud: 'https://a', language: 'de' })
   for (const damaged of ['{"cloud": "https://a",}', 'null']) {

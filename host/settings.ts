@@ -30,11 +30,14 @@ function renameAtOnce(from: string, to: string) {
   }
 }
 
+/** Older editors on Windows begin a text with it. */
+const MARK = /^\uFEFF/
+
 /** People change this file by hand: one with a slip in it is set aside, never written over. */
 function readSettings(file: string, log: HostContext['log']): Record<string, unknown> {
   if (!existsSync(file)) return {}
   try {
-    const values = JSON.parse(readFileSync(file, 'utf8'))
+    const values = JSON.parse(readFileSync(file, 'utf8').replace(MARK, ''))
     if (typeof values !== 'object' || !values || Array.isArray(values)) throw new Error('It holds no settings')
     return values
   } catch (error) {
