@@ -1,8 +1,15 @@
-import { readFileSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
+
+/** Only Linux tells how much memory other processes take. */
+const tellsMemory = existsSync('/proc/self/smaps_rollup')
 
 /** Runs a measure and prints its line: name, value, unit, target and whether the value keeps it. */
 export async function measure(name: string, unit: string, target: number, run: () => number | Promise<number>) {
   const value = await run()
+  if (Number.isNaN(value) && !tellsMemory) {
+    console.log(`${name.padEnd(52)} memory isn’t measured on this system`)
+    return
+  }
   const verdict = value <= target ? 'ok' : 'over'
   const columns = [
     name.padEnd(52),
@@ -25,8 +32,12 @@ export async function medianTime(run: () => unknown, runs = 5, warmUps = 2) {
   return times.sort((a, b) => a - b)[Math.floor(runs / 2)]
 }
 
-/** Megabytes that the kit's processes take: all that this program has started. What they share counts once. */
+/**
+ * Megabytes that the kit's processes take: all that this program has started. What they share counts once. Where the
+ * system doesn't tell, this is no number.
+ */
 export function kitMemory(): number {
+  if (!tellsMemory) return NaN
   const { pid } = process
   const started = readFileSync(`/proc/${pid}/task/${pid}/children`, 'utf8').split(' ').filter(Boolean)
   return started.map(processMemory).reduce((total, each) => total + each, 0)

@@ -32,11 +32,12 @@ function run(title, [program, ...options]) {
       stream.on('data', (text) => {
         output += text
       })
-    child.on('close', (status) => {
+    child.on('close', (status, signal) => {
       const seconds = Math.round((Date.now() - started) / 1000)
-      console.log(`${status ? '✗' : '✓'} ${title} (${seconds} s)`)
-      if (status) console.log(output)
-      done(!status)
+      const isGood = status === 0
+      console.log(`${isGood ? '✓' : '✗'} ${title} (${seconds} s${signal ? `, ended by ${signal}` : ''})`)
+      if (!isGood) console.log(output)
+      done(isGood)
     })
   })
 }

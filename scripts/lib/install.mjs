@@ -2,8 +2,10 @@
 import { spawnSync } from 'node:child_process'
 import { existsSync, readFileSync } from 'node:fs'
 import { resolve } from 'node:path'
+import { fileURLToPath } from 'node:url'
 
-export const root = resolve(import.meta.dirname, '../..')
+// Whoever has a Node that is too old for "import.meta.dirname" must get as far as the words about it.
+export const root = resolve(fileURLToPath(import.meta.url), '../../..')
 export const dist = resolve(root, process.env.LATHMERE_DIST ?? 'dist')
 
 function packagesOf(file) {
@@ -18,10 +20,15 @@ function isInstalled() {
   )
 }
 
-export function install() {
+/** The packages refuse all other versions, and so does npm. */
+function isNodeSuitable() {
   const [major, minor] = process.versions.node.split('.').map(Number)
-  if (major < 20 || (major === 20 && minor < 19)) {
-    console.error(`Lathmere needs Node 20.19 or newer; this is ${process.versions.node}.`)
+  return major >= 24 || (major === 22 && minor >= 13) || (major === 20 && minor >= 19)
+}
+
+export function install() {
+  if (!isNodeSuitable()) {
+    console.error(`Lathmere needs Node 20.19, 22.13, or 24 and newer; this is ${process.versions.node}.`)
     process.exit(1)
   }
   if (isInstalled()) return
