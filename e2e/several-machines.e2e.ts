@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { setParameters } from './editor'
-import { pressAt, pressBack, stateOf } from './harness'
+import { pressAt, pressBack, stateOf, untilStarted } from './harness'
 import { machineRoad } from './machine-road'
 
 const road = machineRoad('VR1', 20, 'pad', ['TK2'])
@@ -33,6 +33,19 @@ async function frame() {
   await stateAt(VR1, 'activity').toBe('framing')
 }
 
+/** Has the TK2 work for minutes, and leaves it to that. */
+async function startJob() {
+  const { page } = road.app
+  await pressAt(road.app.machines[TK2], { action: 'speed', factor: 1 })
+  await tap(/^(Send to machine|Start)$/)
+  await told('Ready to start')
+  if (screen === 'phone') await tap('OK')
+  await pressAt(road.app.machines[TK2], { action: 'start' })
+  await told('Processing')
+  await tap('Minimize')
+  await page.waitForURL(/#\/editor/)
+}
+
 test(
   'machines take turns while one works; a frame ends with its machine or its project',
   { timeout: 180_000 },
@@ -50,17 +63,10 @@ test(
     await stateAt(VR1, 'activity').toBe(null)
 
     await setParameters(page, 'shape', { power: 40, speed: 2 })
-    await pressAt(road.app.machines[TK2], { action: 'speed', factor: 1 })
     await tap('Process')
     await road.tapSheet('Process')
     await tap('Got it')
-    await tap(/^(Send to machine|Start)$/)
-    await told('Ready to start')
-    if (screen === 'phone') await tap('OK')
-    await pressAt(road.app.machines[TK2], { action: 'start' })
-    await told('Processing')
-    await tap('Minimize')
-    await page.waitForURL(/#\/editor/)
+    await startJob()
     await shot('at-work')
     await turnTo('VR1')
     await road.closeSheet()
@@ -126,3 +132,30 @@ test('another laser is asked about, and who declines keeps what he has typed', {
   await shot('end')
   expect(road.app.errors).toEqual([])
 })
+
+test(
+  'flames at a machine are told by its name while another one is in use, also after a break of its connection and a new start',
+  { timeout: 120_000 },
+  async () => {
+    const { page } = road.app
+    await setParameters(page, 'shape', { power: 40, speed: 2 })
+    await tap('Process')
+    await road.tapSheet('Process')
+    await startJob()
+    await turnTo('VR1')
+    await pressAt(road.app.machines[TK2], { action: 'drop' })
+    await page.getByText('Connection to Simulated TK2 lost').waitFor()
+    await shot('lost')
+    await expect.poll(connectedModels, { timeout: 10_000 }).toEqual(['VR1', 'TK2'])
+
+    page.once('dialog', (question) => void question.accept())
+    await page.reload()
+    await untilStarted(page)
+    await expect.poll(connectedModels, { timeout: 20_000 }).toEqual(['VR1', 'TK2'])
+    expect(await page.evaluate(() => DE.deviceManager.extId)).toBe('VR1')
+    await pressAt(road.app.machines[TK2], { action: 'fault', word: 'err:flameCheck' })
+    await page.getByText('Simulated TK2: Flame detected!').waitFor()
+    await shot('flame')
+    expect(road.app.errors).toEqual([])
+  },
+)

@@ -99,6 +99,14 @@ registerService('deviceManager', () => new Proxy({}, { get: (_, name) => Reflect
 registerService('extUpdates', () => ({ checkShouldUpdate: async () => false }) as any)
 registerService('settingManager', () => ({ autoUpdateDeviceExt: { value: false } }) as any)
 
+let toasts: { params: object; close: ReturnType<typeof vi.fn> }[]
+const showToast = ({ params }: { params: object }) => {
+  const toast = { params, close: vi.fn() }
+  toasts.push(toast)
+  return toast
+}
+registerService('modal', () => ({ showToast }) as any)
+
 const startAnew = vi.fn()
 registerService('processingValues', () => ({ tellMachine() {}, startAnew }) as any)
 registerService('canvasStore', () => ({ pages: {}, backgrounds: { takeOff() {} } }) as any)
@@ -108,6 +116,7 @@ beforeEach(async () => {
   localStorage.setItem('learningStatus', 'true')
   machines = { '10.0.0.2': { snCode: 'A', power: 10 }, '10.0.0.3': { snCode: 'B', power: 20 } }
   links = []
+  toasts = []
   service = createService()
   confirmSwitch.mockReset().mockResolvedValue(true)
   showMessage.mockClear()
@@ -235,6 +244,53 @@ test.each([
   service.getInfoByIp.mockClear()
   await vi.advanceTimersByTimeAsync(60_000)
   expect(service.getInfoByIp).not.toHaveBeenCalled()
+})
+
+test('a machine that is lost at work comes back while another one is in use, which stays the last used', async () => {
+  const working = await use('10.0.0.2')
+  const current = await use('10.0.0.3')
+  const lose = () => links.findLast(({ connectIdentity }) => connectIdentity === '10.0.0.2')!.close()
+  working.update({ status: PROCESSING_EVENT.START_PROCESS })
+  machines['10.0.0.2'] = undefined
+  lose()
+  expect(toasts.map(({ params }) => params)).toEqual([{ name: 'TK2' }])
+  // A network may be away for longer than a minute.
+  await vi.advanceTimersByTimeAsync(120_000)
+  expect(toasts[0].close).not.toHaveBeenCalled()
+  machines['10.0.0.2'] = { snCode: 'A', power: 10 }
+  await vi.advanceTimersByTimeAsync(6000)
+  expect(!!working.driver).toBe(true)
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(toasts[0].close).toHaveBeenCalledOnce()
+  expect([manager.machine, manager.connected]).toEqual([current, true])
+  const times = Object.entries(manager.usedDevices).map(([key, { updateTime = '' }]) => [updateTime, key])
+  expect(times.sort().at(-1)![1]).toBe('TK2:B')
+
+  lose()
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(!!working.driver).toBe(false)
+  expect(toasts).toHaveLength(1)
+})
+
+test('a machine that was lost at work and is removed stays away, though it answers just then', async () => {
+  const working = await use('10.0.0.2')
+  await use('10.0.0.3')
+  working.update({ status: PROCESSING_EVENT.START_PROCESS })
+  let answer = (_found: undefined) => {}
+  const wait = new Promise<undefined>((resolve) => {
+    answer = resolve
+  })
+  service.getInfoByIp.mockImplementationOnce(
+    async (ip) => (await wait) ?? { extId: 'TK2', version: '', ...machines[ip]! },
+  )
+  links[0].close()
+  await vi.advanceTimersByTimeAsync(0)
+  await manager.forgetDevice(working)
+  answer(undefined)
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(manager.machines.map(instanceIdOf)).toEqual(['TK2:B:20'])
+  expect(Object.keys(manager.usedDevices)).toEqual(['TK2:B'])
+  expect(toasts[0].close).toHaveBeenCalledOnce()
 })
 
 test('a lost connection is told, one that the user closes is not', async () => {

@@ -16,6 +16,7 @@ export async function loadLastDevice(connects = false, force = false): Promise<v
     const [last] = deviceManager.switchDevice
     if (!last) return
     await deviceManager.choose(await deviceManager.loadUsed(last))
+    await deviceManager.connectThoseAtWork()
     if (connects) await connectLastDevice()
   } catch (error) {
     appLogger.error('last machine not restored', error)

@@ -44,6 +44,8 @@ export interface UsedDeviceRecord {
   type?: string
   /** Local time as "yyyy_MM_dd_HH_mm_ss". */
   updateTime?: string
+  /** The next start brings it back, as it may raise an alarm. */
+  isAtWork?: boolean
   confirmFirmwareRemindLaterTime?: number
   productID?: string
   guideUrl?: string

@@ -1,7 +1,7 @@
 import { ACCESSORY_FIRMWARE_ID, ACCESSORY_FIRMWARE_NAMES } from '@/common/accessory-boards'
 import { compareVersion, compareVersionPadded, parseVersion } from '@/common/versions'
 import type { Answer } from '../machine/link'
-import type { Machine } from '../machine/machine'
+import { nameOf, type Machine } from '../machine/machine'
 import type { FirmwareVersion } from './rules'
 
 export interface FirmwareFile {
@@ -57,7 +57,7 @@ export function versionText({ model, info }: Machine): string {
 
 /** What of the cloud's answer the machine can take, and whether it needs a newer application. */
 export function readPackages(machine: Machine, answers: readonly Answer[], appVersion: string) {
-  const { model, info, driver } = machine
+  const { model, driver } = machine
   const own = ownPackages(model)
   const isOwn = ({ id }: { id: string }) => !model.firmware?.isSplit || own.includes(id)
   const takesAccessories = !!driver?.install || !!driver?.firmware?.updateAccessoryFirmware
@@ -83,7 +83,7 @@ export function readPackages(machine: Machine, answers: readonly Answer[], appVe
       extra,
       notes: description ?? {},
       isForced: isForced(answer),
-      title: ACCESSORY_FIRMWARE_NAMES[id] ?? (isOwn(answer) ? info.name || model.id : id),
+      title: ACCESSORY_FIRMWARE_NAMES[id] ?? (isOwn(answer) ? nameOf(machine) : id),
       // The machine's own boards only work together.
       isChecked: takesAll || isForced(answer) || (takesOwn && isOwn(answer)),
       files: model.firmware?.isSplit ? contents.slice(0, 1) : contents,

@@ -1,6 +1,6 @@
 import { reactive, ref, shallowReactive } from 'vue'
 import { messageServices } from '../messages/message-services'
-import { pageAbout, type Machine } from './machine'
+import { nameOf, pageAbout, type Machine } from './machine'
 import type { Alarm } from './model'
 
 export interface AlarmView {
@@ -8,6 +8,8 @@ export interface AlarmView {
   isShowHowToResolve: boolean
   isShowIgnore: boolean
   isShowClose: boolean
+  /** Name of a machine that isn't the one in use: the page below is about another one. */
+  machineName?: string
   headerMsg: string
   contentMsg: string
   link: string
@@ -101,9 +103,12 @@ export class Alarms {
   }
 
   private viewOf(alarm?: Alarm): AlarmView {
-    const link = alarm ? (pageAbout(this.machine(), alarm.helpPage ?? 'faqUrl') ?? '') : ''
+    const machine = alarm && this.machine()
+    const link = (machine && pageAbout(machine, alarm.helpPage ?? 'faqUrl')) || ''
+    const isElsewhere = !!machine && machine !== machine.app.editor.machine
     return {
       errorInfo: alarm,
+      machineName: isElsewhere ? nameOf(machine) : undefined,
       isShowHowToResolve: !!link,
       isShowIgnore: !!alarm && (alarm.canBeIgnored ?? true),
       isShowClose: !!alarm?.canBeClosed,

@@ -114,6 +114,9 @@ export const isFraming = ({ driver, info }: Machine): boolean => !!driver && isF
 export const isPointing = (machine: Machine): boolean =>
   isFraming(machine) || (!!machine.driver && !!machine.model.isLit?.(machine.info))
 
+/** How the user calls it. */
+export const nameOf = ({ model, info }: Machine): string => info.name || model.id
+
 /** A page about the model on the maker's site. */
 export function pageAbout({ model: { id, helpPages }, app }: Machine, name: string): string | undefined {
   const page = helpPages?.[name]

@@ -3,6 +3,8 @@ export interface AlarmQueue {
   /** Reactive. */
   readonly uiState: {
     errorInfo?: { code: string; img?: string; confirmLabelKey?: string; cancelLabelKey?: string; faqLabelKey?: string }
+    /** Missing for the machine in use. */
+    machineName?: string
     headerMsg: string
     contentMsg: string
     type: string

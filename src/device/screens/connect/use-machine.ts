@@ -40,6 +40,6 @@ export async function useMachine(
     throw error
   }
   // A machine that works is kept: on a cable its job would end, elsewhere nobody here could stop it any more.
-  if (closesLast && previous && previous !== machine && !isOccupied(previous))
+  if (closesLast && previous && previous !== machine && !deviceManager.mayBeAtWork(previous))
     deviceManager.closeConnect(instanceIdOf(previous))
 }
