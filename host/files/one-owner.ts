@@ -1,6 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import { readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { get } from 'node:http'
 import { join } from 'node:path'
+import { text } from 'node:stream/consumers'
 import { toPagePath } from '../paths/path-resolver'
 import { partBeside, replaceFile } from './replace-file'
 
@@ -64,10 +66,13 @@ function removeOwnerFile(file: string, left: string) {
   else renameSync(aside, file)
 }
 
+/** Without an agent the request passes by a proxy that the environment names: that doesn't know this computer's hosts. */
 const readPage = (address: string) =>
-  fetch(address, { signal: AbortSignal.timeout(3000) })
-    .then((answer) => answer.text())
-    .catch(() => '')
+  new Promise<string>((resolve) => {
+    const giveUp = () => resolve('')
+    const options = { agent: false, signal: AbortSignal.timeout(3000) }
+    get(address, options, (answer) => text(answer).then(resolve, giveUp)).on('error', giveUp)
+  })
 
 function readOwner(file: string) {
   try {
