@@ -2,7 +2,7 @@ import { appLogger } from '@/app/log/app-logger'
 import { reactive } from 'vue'
 import { PROCESSING_EVENT } from '@/common/enums'
 import { createInterval, sleep, type Timer } from '@/common/timing'
-import { mergeReport, type TaskManager, type TaskRecord } from './task-manager'
+import { isEndedBy, mergeReport, type TaskManager, type TaskRecord } from './task-manager'
 
 const RUNNING: (string | undefined)[] = [
   PROCESSING_EVENT.START_PROCESS,
@@ -88,6 +88,7 @@ export class TaskListManager {
       report.currentStatus === PROCESSING_EVENT.START_PROCESS &&
       !this.history.some(({ id }) => id === report.id)
     ) {
+      for (const task of this.processing.filter((each) => isEndedBy(report, each))) this.shelve(task)
       this.processing.unshift({ ...report })
       void this.taskManager.updateTask(report).catch((error) => appLogger.error('the task was not kept', error))
     }
@@ -139,8 +140,8 @@ export class TaskListManager {
 
   /** What the machine of this serial number works on, as far as the list knows. */
   async getRunning(snCode: string): Promise<TaskRecord | undefined> {
-    const tasks = await this.taskManager.readTaskList()
-    return tasks.find((task) => task.snCode === snCode && this.checkCurrentStatus(task))
+    const last = await this.getLast(snCode)
+    return last && this.checkCurrentStatus(last) ? last : undefined
   }
 
   /** What the machine of this serial number began last. */

@@ -43,6 +43,9 @@ const MAY_WAIT = 24 * 60 * 60 * 1000
 const sentAt = (id: string) => Number(id.split('_').at(-1)) || 0
 const isOver = ({ currentStatus, manualSet }: TaskRecord) =>
   manualSet || currentStatus === PROCESSING_EVENT.CANCEL_PROCESS || currentStatus === PROCESSING_EVENT.FINISH_PROCESS
+/** Whether a job has ended, heard or not, because its machine has begun another one. */
+export const isEndedBy = ({ snCode }: TaskRecord, task: TaskRecord) =>
+  !!snCode && task.snCode === snCode && !isOver(task)
 const isEmpty = (value: unknown) => value === undefined || value === null || value === '' || value === 0
 
 /** A report as it changes what is known: nothing known is forgotten. */
@@ -108,7 +111,10 @@ export class TaskManager {
         if (isGivenUp && news.currentStatus === PROCESSING_EVENT.DISCONNECT) news.manualSet = true
         mergeReport(stored, { ...news, ...(!(stored.totalTime! > 0) && { totalTime }) })
         stored.imgUrl ??= report.imgUrl
-      } else if (isNew) list.unshift({ ...report })
+      } else if (isNew) {
+        for (const task of list) if (isEndedBy(report, task)) task.manualSet = true
+        list.unshift({ ...report })
+      }
       const ended = list.filter(isOver)
       if (ended.length > MAX_ENDED) [left] = list.splice(list.indexOf(ended[ended.length - 1]), 1)
       over = list.filter((task) => isOver(task) && task !== list.find(({ snCode }) => snCode === task.snCode))

@@ -51,6 +51,20 @@ test('a job from its start to the history', async () => {
   ])
 })
 
+test('a machine that begins a job has ended the one before, though nobody has heard of it', async () => {
+  const begin = (id: string, snCode: string) =>
+    list.updateProcessInfo({ id, snCode, currentStatus: 'START_PROCESS', manualSet: false })
+  for (const [id, snCode] of ['a1', 'b1', 'a2'].map((id) => [id, id[0]])) await begin(id, snCode)
+  expect(list.taskList.processingTasks.map(({ id }) => id)).toEqual(['a2', 'b1'])
+  expect(await list.getRunning('a')).toMatchObject({ id: 'a2' })
+  await list.updateProcessInfo({ id: 'a2', currentStatus: 'CANCEL_PROCESS' })
+  // What this machine does now comes from its own card.
+  expect(await list.getRunning('a')).toBeUndefined()
+  list = new TaskListManager(tasks)
+  await list.start()
+  expect(list.taskList.processingTasks.map(({ id }) => id)).toEqual(['b1'])
+})
+
 test('a machine that stays away loses its job after half an hour', async () => {
   await list.start()
   await list.updateProcessInfo({ id: 'a', currentStatus: 'START_PROCESS', manualSet: false })
@@ -102,7 +116,8 @@ test('only the last job of a machine keeps its programs, and one that leaves the
   async function work(snCode: string, id: string) {
     for (const name of ['job.json', 'gcode.txt']) disk.add(`/data/task/${id}/${name}`)
     await tasks.updateTask({ id, snCode, currentStatus: 'START_PROCESS', manualSet: false })
-    await tasks.updateTask({ id, currentStatus: 'FINISH_PROCESS' })
+    // Nobody hears of the end of the first job.
+    if (id !== 'S1-1') await tasks.updateTask({ id, currentStatus: 'FINISH_PROCESS' })
   }
   await work('S2', 'S2-1')
   for (const id of ['S1-1', 'S1-2', shown, 'S1-4']) await work('S1', id)
