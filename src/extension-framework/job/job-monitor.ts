@@ -83,7 +83,7 @@ class JobFollower {
     this.total = total
     this.progress = progressOf(machine)
     this.progress.job = job
-    this.progress.timeUse = (countsDown ? Math.max(total - secondsUsed, 0) : secondsUsed) * 1000
+    this.progress.timeUse = (countsDown ? Math.max(total, 0) - secondsUsed : secondsUsed) * 1000
   }
 
   start(): void {
@@ -143,7 +143,8 @@ class JobFollower {
   // Its time
 
   private adjustTimer(state: Status): void {
-    const mayGoOn = state === DRAIN || state === HEAT_STARTED || (state === DISCONNECT && this.total > 0)
+    const mayEndUnheard = state === DISCONNECT && this.total > 0 && Date.now() < this.expectedEnd
+    const mayGoOn = state === DRAIN || state === HEAT_STARTED || mayEndUnheard
     if (state === START_PROCESS) this.runTimer()
     else if (!mayGoOn) this.timer.pause()
   }
@@ -162,7 +163,8 @@ class JobFollower {
   private takeTime(timeUse: number): void {
     const { progress, total } = this
     const isLost = progress.status === DISCONNECT
-    progress.timeUse = clamp(timeUse, 0, isLost ? total * 1000 : Infinity)
+    // A countdown goes on below 0: jobs may take longer than estimated.
+    progress.timeUse = isLost ? clamp(timeUse, 0, total * 1000) : timeUse
     this.reportTimeSometimes(progress.timeUse)
     // Nobody hears of the job's end.
     if (isLost && Date.now() >= this.expectedEnd) this.timer.pause()
@@ -177,7 +179,7 @@ class JobFollower {
   private reportTime(timeUse: number): void {
     const { total, countsDown, job } = this
     const { processStartPoint } = job.form
-    this.report({ timeUse, totalTime: total, countTime: countsDown, processStartPoint })
+    this.report({ timeUse: Math.max(timeUse, 0), totalTime: total, countTime: countsDown, processStartPoint })
   }
 
   private reportState(state: Status): void {

@@ -14,7 +14,7 @@ export interface JobProgress {
   hasBegun: boolean
   /** The user is asked to press the button on the machine. */
   asksForButton: boolean
-  /** Time used or left (ms). */
+  /** Time used or left (ms); below 0 in a job that takes longer than estimated. */
   timeUse: number
   isPausing: boolean
   isCancelling: boolean
@@ -61,7 +61,8 @@ export function jobTimes({ model }: Machine, job: Job | undefined, timeUse: numb
   const countsDown = !!job && !!model.job.countsDown?.(job.mode)
   const total = job?.runs[job.sent ?? 0]?.seconds ?? job?.seconds ?? -1
   const timer = timeUse / 1000
-  return { countsDown, total, left: timer, used: countsDown ? Math.abs(Math.max(total, 0) - timer) : timer }
+  const used = countsDown ? Math.abs(Math.max(total, 0) - timer) : timer
+  return { countsDown, total, left: Math.max(timer, 0), used }
 }
 
 /** Share of a job that is done (percent); nothing where nobody can tell. */
