@@ -85,3 +85,21 @@ test('newer texts of the data folder stand in for the shipped ones, unless they 
   await manager.updateLocal('zh-CN')
   expect(manager.t('common.msg.ok')).toBe('好')
 })
+
+test('texts of a machine that comes while newer ones are being read are shown, too', async () => {
+  language.mockReturnValue('en-US')
+  const files: Record<string, unknown> = {
+    '/data/l10n/package.json': { version: '99.0.0' },
+    '/data/l10n/en-US.json': {},
+  }
+  const manager = new LocalizationManager({
+    ...createHost(files),
+    async readJson(path) {
+      if (path.endsWith('en-US.json')) manager.updateExtLocalFile({ en: { device: { lamp: 'Lamp' } } })
+      return files[path]
+    },
+  })
+  await manager.setup()
+  await manager.useNewerTables()
+  expect(manager.t('device.lamp')).toBe('Lamp')
+})
