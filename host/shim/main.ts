@@ -20,9 +20,11 @@ host.take(
 )
 host.take('qnative', clipboardMethods(host))
 
+// Pages of earlier builds don't notice that the application was replaced.
+const findsUpdates = true
 host.take('qpage', {
-  enter: () => host.call('qpage', 'enter', pageId),
-  takeOver: () => host.call('qpage', 'takeOver', pageId),
+  enter: () => host.call('qpage', 'enter', pageId, findsUpdates),
+  takeOver: () => host.call('qpage', 'takeOver', pageId, findsUpdates),
   leave: () => host.call('qpage', 'leave', pageId),
 })
 

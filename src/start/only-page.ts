@@ -1,9 +1,11 @@
 import { PagePlaceService } from '@/app/services/page-place'
-import { withTimeout } from '@/common/timing'
+import { sleep, withTimeout } from '@/common/timing'
+import { isOutdated } from './outdated-page'
 
 /** Milliseconds; the host lets the other page begin a little later. */
 const LONGEST_SAVE = 12_000
 const LONGEST_STOP = 5000
+const LOOK_AGAIN_AFTER = 1000
 
 const TEXTS = {
   en: ['Lathmere is already open in another tab or browser.', 'Use it here'],
@@ -15,6 +17,8 @@ const place = new PagePlaceService(
   () => void returnToHost(),
 )
 let isWorking = false
+/** Times that the host was not found: it is looked for again and again. */
+let losses = 0
 
 /** Waits until this page may begin: two would discard each other's projects and take each other's machines. */
 export async function becomeOnlyPage(): Promise<void> {
@@ -33,13 +37,28 @@ async function giveWay(): Promise<void> {
   beginAnew()
 }
 
-/** Goes on after the host was away, unless another page has begun meanwhile. */
+/** Goes on after the host was away, unless another page has begun or the application was replaced meanwhile. */
 async function returnToHost(): Promise<void> {
-  if (!isWorking || (await place.enter()) || !isWorking) return
+  if (!isWorking) return
+  const loss = ++losses
+  if (await place.enter()) {
+    if (loss === losses && (await isOutdated())) await renew()
+    return
+  }
+  if (!isWorking) return
   isWorking = false
   await saveWork(true)
   beginAnew()
 }
+
+/** Makes room for the page that the host serves now, as soon as there is nothing that only this one still holds. */
+async function renew(): Promise<void> {
+  while (asksBeforeClosing()) await sleep(LOOK_AGAIN_AFTER)
+  await giveWay()
+}
+
+/** Whether the browser would ask before it closes this page. */
+const asksBeforeClosing = () => !dispatchEvent(new Event('beforeunload', { cancelable: true }))
 
 async function saveWork(isLate: boolean): Promise<void> {
   const [{ services }, { appLogger }] = await Promise.all([import('@/app/services'), import('@/app/log/app-logger')])
@@ -102,6 +121,11 @@ function askToTakeOver(): Promise<void> {
       button.disabled = false
       button.style.opacity = ''
       if (!isFree) return
+      // While this page waited, the application may have been replaced.
+      if (await isOutdated()) {
+        location.reload()
+        return
+      }
       notice.remove()
       resolve()
     }
