@@ -4,7 +4,7 @@ import { beltMultiple } from './conveyor'
 import { firmwareCalls } from './firmware'
 import { traceFrame, tracedJob } from './framing'
 import { greet } from './greeting'
-import { endCalibration, endLeftSearch, moveHead, pointAt, startSearch, untilHome } from './head-moves'
+import { calibrate, endCalibration, endLeftSearch, moveHead, pointAt, startSearch, untilHome } from './head-moves'
 import { ERRANDS, type Vr3, type Vr3Driver } from './info'
 import { setFillLight } from './lights'
 import { photographBed, photographSpot } from './photos'
@@ -33,7 +33,7 @@ export function connect(machine: Vr3, link: Link): Vr3Driver {
     greet: () => greet(session),
 
     send: (job, run, transfer) => sendPackedJob(session, job, run, transfer),
-    takeProgram: (program) => sendProgram(session, program),
+    takeProgram: (program, signal) => sendProgram(session, program, signal),
     keepJob: (filename) => calls.keepJob({ data: { filename } }),
     frame: (program, job) => traceFrame(session, program, job),
     get traced() {
@@ -55,7 +55,8 @@ export function connect(machine: Vr3, link: Link): Vr3Driver {
     stopHead: () => calls.stopHead(),
     unlessStopped: (task) => head.unlessStopped(task),
     untilHome: () => untilHome(session),
-    pointAt: (place) => pointAt(session, place),
+    calibrate: (step) => calibrate(session, step),
+    pointAt: (place, signal) => pointAt(session, place, signal),
     endCalibration: (settings) => endCalibration(session, settings),
     photo: (request) => photographBed(session, request),
     spotPhoto: () => photographSpot(session),

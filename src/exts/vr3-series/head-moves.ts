@@ -1,7 +1,7 @@
 import { PROCESSING_EVENT, sleep } from '@lathmere/common'
-import { fieldsOf, type Report } from '@lathmere/framework'
+import { fieldsOf, Refused, type Report } from '@lathmere/framework'
 import { watch } from 'vue'
-import { hasJob } from '../vr/words'
+import { hasJob, stateOf } from '../vr/words'
 import { endHostSearch } from './focus'
 import type { HeadMove } from './info'
 import { prepareForSpot } from './lights'
@@ -53,18 +53,31 @@ export async function endLeftSearch(session: Vr3Session): Promise<void> {
   await prepareForSpot(session, false)
 }
 
-/** Shows a place on the bed with the beam that only points. */
-export async function pointAt({ machine, calls }: Vr3Session, { x, y }: Readonly<Record<'x' | 'y', number>>) {
+/** Carries out a step of a calibration, which the next one ends. Who has ended it knows why it is not done. */
+export const calibrate = <T>({ calibration }: Vr3Session, step: (signal: AbortSignal) => Promise<T>): Promise<T> =>
+  calibration.run(step).catch((error: Error) => {
+    throw error.name === 'AbortError' ? new Refused('calibration') : error
+  })
+
+/** Shows a place on the bed with the beam that only points. After the signal it does not come on any more. */
+export async function pointAt(
+  { machine, calls }: Vr3Session,
+  { x, y }: Readonly<Record<'x' | 'y', number>>,
+  signal: AbortSignal,
+): Promise<void> {
   for (const cmd of [`G0X${x}Y${y}F60000`, `M3S${machine.info.focusPower}`]) {
+    signal.throwIfAborted()
     await calls.command({ data: { cmd } })
     await sleep(BEAM_SETTLING_MS)
   }
 }
 
 /** Ends a calibration of the light sources: the beam points no more, and these settings hold again. */
-export async function endCalibration({ machine, calls }: Vr3Session, settings?: object): Promise<void> {
-  const { status } = machine.info
-  if (settings) await calls.setConfigs({ data: { kv: settings } })
-  // A job that burns has taken the beam over, and must keep it.
-  if (status === PROCESSING_EVENT.BEFORE_START || !hasJob(status)) await calls.command({ data: { cmd: 'M3S0' } })
-}
+export const endCalibration = (session: Vr3Session, settings?: object): Promise<void> =>
+  calibrate(session, async () => {
+    const { calls } = session
+    const status = stateOf(await calls.status())
+    // A job that burns has taken the beam over, and must keep it.
+    if (status === PROCESSING_EVENT.BEFORE_START || !hasJob(status)) await calls.command({ data: { cmd: 'M3S0' } })
+    if (settings) await calls.setConfigs({ data: { kv: settings } })
+  })

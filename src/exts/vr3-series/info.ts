@@ -79,12 +79,14 @@ export interface Vr3Driver extends VrDriver {
   /** Texts of the files by which its photos are read. */
   photoGrid(name: 'global_calib' | 'global_ir'): Promise<string>
   setFillLight(percent: number): Promise<unknown>
-  /** Shows a place on the bed, in millimetres. */
-  pointAt(place: Readonly<Record<'x' | 'y', number>>): Promise<unknown>
+  /** Carries out a step of a calibration of the light sources. Its signal ends with the calibration. */
+  calibrate<T>(step: (signal: AbortSignal) => Promise<T>): Promise<T>
+  /** Shows a place on the bed, in millimetres, unless the signal has ended by then. */
+  pointAt(place: Readonly<Record<'x' | 'y', number>>, signal: AbortSignal): Promise<unknown>
   /** Ends a calibration of the light sources: the beam points no more, and these settings hold again. */
   endCalibration(settings?: object): Promise<unknown>
-  /** Takes a program that is no job's, and waits for its button. */
-  takeProgram(program: string): Promise<unknown>
+  /** Takes a program that is no job's, and waits for its button. After the signal it keeps none. */
+  takeProgram(program: string, signal: AbortSignal): Promise<unknown>
 }
 export type Vr3 = Machine<Vr3Info, Vr3Driver>
 

@@ -135,6 +135,42 @@ test('a calibration that is not finished leaves the light sources as they were',
   expect(device.lightPower).toBe(0)
 })
 
+test('whoever leaves a calibration whose head is still on its way never sees the beam', async () => {
+  const { machine, told, device } = await connect('VR3')
+  const before = { ...device.settings }
+  const lights = new Set<number>()
+  const obey = device.obey.bind(device)
+  device.obey = (line) => {
+    const isObeyed = obey(line)
+    lights.add(device.lightPower)
+    return isObeyed
+  }
+  device.height.place = 12
+  device.timeFactor = 1
+  const preparing = prepareForPattern(machine)
+  await expect.poll(() => device.height.isMoving).toBe(true)
+  await giveUpCalibration(machine)
+  expect(await preparing).toBe(false)
+  await expect.poll(() => machine.info.z).toBe(8.3)
+  expect([...lights]).toEqual([0])
+  expect(device.settings).toEqual(before)
+  expect(told).toEqual([])
+})
+
+test('a pattern that is just being sent does not stay at the button of the machine', async () => {
+  const { machine, device } = await connect('VR3')
+  const sending = sendPattern(machine)
+  const { takeJob } = device
+  let isEnded: Promise<void> | undefined
+  device.takeJob = (...about) => {
+    isEnded = giveUpCalibration(machine)
+    return takeJob.apply(device, about)
+  }
+  expect(await sending).toBe(false)
+  await isEnded
+  expect(device.state).toBe('idle')
+})
+
 test('heights that the head passes on its way to the paper are no failure', async () => {
   const { machine, device } = await connect('VR3')
   const report = device.report.bind(device)

@@ -1,4 +1,4 @@
-import { sleep } from '@lathmere/common'
+import { orAborted, sleep } from '@lathmere/common'
 import { changeSetting, connected, forgetErrand, noteErrand, writeConfig } from '@lathmere/framework'
 import type { LightSource } from '../vr/light'
 import { patternProgram, type Place } from './calibration-pattern'
@@ -6,7 +6,7 @@ import { CAMERA } from './camera'
 import { VR3_CHECKS } from './checks'
 import { READY, SLOW_HEAD_MM_PER_MIN } from './focus'
 import { HEAD_ON_BED } from './head'
-import { ERRANDS, type Vr3 } from './info'
+import { ERRANDS, type Vr3, type Vr3Driver } from './info'
 
 /** Distance of each light source's cross from its place (mm); y points away from the user. */
 export type Offsets = Readonly<Record<LightSource, Place>>
@@ -32,22 +32,25 @@ const written = (offsets?: Offsets) => ({
   laserOffsetBlue: `M531${offsetText(offsets?.blue)}B`,
 })
 
-const setOffsets = ({ driver }: Vr3, offsets?: Offsets): Promise<unknown> =>
-  driver!.configure(written(offsets), 'laserOffset')
+/** Sets the offsets, gets ready to point, and shows with both beams where they meet. */
+function setUp(
+  machine: Vr3,
+  offsets: Offsets | undefined,
+  getReady: (driver: Vr3Driver) => Promise<unknown>,
+): Promise<boolean> {
+  async function step(signal: AbortSignal) {
+    // Not that of a later connection, with which the calibration is over.
+    const driver = machine.driver!
+    await driver.configure(written(offsets), 'laserOffset')
+    signal.throwIfAborted()
+    await orAborted(getReady(driver), signal)
+    await driver.pointAt(MIDDLE, signal)
+  }
+  return changeSetting(machine, 'laserOffset', () => machine.driver!.calibrate(step), READY, FAILED)
+}
 
-/** Sets the offsets, and shows with both beams where they meet. */
-const setUp = (machine: Vr3, height: typeof OVER_BED, offsets?: Offsets): Promise<boolean> =>
-  changeSetting(
-    machine,
-    'laserOffset',
-    async () => {
-      await setOffsets(machine, offsets)
-      await machine.driver!.moveHead({ ...height, F: SLOW_HEAD_MM_PER_MIN, isHoming: true })
-      await machine.driver!.pointAt(MIDDLE)
-    },
-    READY,
-    FAILED,
-  )
+const moveTo = (height: typeof OVER_BED) => (driver: Vr3Driver) =>
+  driver.moveHead({ ...height, F: SLOW_HEAD_MM_PER_MIN, isHoming: true })
 
 /** The offsets that held before this calibration; nothing when it is the first one. */
 const offsetsBefore = ({ info: { secondOffsetFlag, laserOffsetRed, laserOffsetBlue } }: Vr3) =>
@@ -56,28 +59,23 @@ const offsetsBefore = ({ info: { secondOffsetFlag, laserOffsetRed, laserOffsetBl
 /** Gets ready to burn the pattern as the light sources were built in. */
 export function prepareForPattern(machine: Vr3): Promise<boolean> {
   noteErrand(machine, ERRANDS.CALIBRATION, offsetsBefore(machine))
-  return setUp(machine, OVER_PAPER)
+  return setUp(machine, undefined, moveTo(OVER_PAPER))
 }
 
-export const applyOffsets = (machine: Vr3, offsets: Offsets): Promise<boolean> => setUp(machine, OVER_BED, offsets)
+export const applyOffsets = (machine: Vr3, offsets: Offsets): Promise<boolean> =>
+  setUp(machine, offsets, moveTo(OVER_BED))
 
 /** Takes the offsets away before the pattern is burnt again. */
-export const clearOffsets = (machine: Vr3): Promise<boolean> =>
-  changeSetting(
-    machine,
-    'laserOffset',
-    async () => {
-      await setOffsets(machine)
-      await sleep(TAKING_OVER)
-      await machine.driver!.pointAt(MIDDLE)
-    },
-    READY,
-    FAILED,
-  )
+export const clearOffsets = (machine: Vr3): Promise<boolean> => setUp(machine, undefined, () => sleep(TAKING_OVER))
 
 /** The machine then waits for its button. */
-export const sendPattern = (machine: Vr3): Promise<boolean> =>
-  changeSetting(machine, 'pattern', () => machine.driver!.takeProgram(patternProgram(machine.info)), VR3_CHECKS.send)
+export function sendPattern(machine: Vr3): Promise<boolean> {
+  function send() {
+    const { calibrate, takeProgram } = machine.driver!
+    return calibrate((signal) => takeProgram(patternProgram(machine.info), signal))
+  }
+  return changeSetting(machine, 'pattern', send, VR3_CHECKS.send)
+}
 
 /** The bed from above, ten pixels a millimetre; nothing when the user was told that it failed. */
 export async function photographPattern(machine: Vr3): Promise<Blob | undefined> {
@@ -113,7 +111,8 @@ export async function finishCalibration(machine: Vr3, offsets: Offsets): Promise
 /** A machine that is lost, or does not listen, ends the calibration with its next connection. */
 async function endCalibration(machine: Vr3, offsets?: object): Promise<void> {
   const end = () => machine.driver!.endCalibration(offsets)
-  if (await changeSetting(machine, 'calibration', end, [], FAILED)) forgetErrand(machine, ERRANDS.CALIBRATION)
+  const isOver = await changeSetting(machine, 'calibration', end, [], 'device.process.cancel_not_confirmed')
+  if (isOver) forgetErrand(machine, ERRANDS.CALIBRATION)
 }
 
 /** Jobs would be burnt beside their design: the machine gets back what it had before. */

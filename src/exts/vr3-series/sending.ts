@@ -18,13 +18,18 @@ export async function sendPackedJob(session: Vr3Session, job: Job, run: Run, tra
   await calls.takeJob({ data: { taskId: job.id } })
 }
 
-/** Sends a program that is no job's. */
-export async function sendProgram(session: Vr3Session, program: string): Promise<void> {
+/** Sends a program that is no job's. Whoever ends that finds none at the machine's button. */
+export async function sendProgram(session: Vr3Session, program: string, signal: AbortSignal): Promise<void> {
   const { machine, link, calls } = session
   await wakeUp(session)
   noteErrand(machine, PROGRAM)
   const path = 'task/program.txt'
   await machine.app.files.write(path, program)
-  await sendJob(link, path, { signal: link.closed, onProgress() {} }, PROGRAM_ADDRESS)
-  await calls.takeJob({ data: { fileType: 'txt' } })
+  await sendJob(link, path, { signal, onProgress() {} }, PROGRAM_ADDRESS)
+  signal.throwIfAborted()
+  try {
+    await calls.takeJob({ data: { fileType: 'txt' } })
+  } finally {
+    if (signal.aborted) await calls.stop()
+  }
 }

@@ -1,3 +1,4 @@
+import { onlyLatest } from '@lathmere/common'
 import { accessoriesOf, type Accessories, type Calls, type Job, type Link } from '@lathmere/framework'
 import { HeadWatch } from './head-watch'
 import { HTTP } from './http-api'
@@ -10,6 +11,8 @@ export interface Vr3Session {
   readonly calls: Calls<typeof HTTP>
   readonly accessories: Accessories
   readonly head: HeadWatch
+  /** The steps of a calibration of the light sources. Whatever ends it first ends the step that is under way. */
+  readonly calibration: ReturnType<typeof onlyLatest>
   /** The job whose frame was sent last from here. */
   framedJob?: Job
   /** Number of states that the machine has reported by itself: the answer to an older question must not undo them. */
@@ -22,5 +25,6 @@ export const openSession = (machine: Vr3, link: Link): Vr3Session => ({
   calls: link.calls(HTTP),
   accessories: accessoriesOf(machine, link),
   head: new HeadWatch(link.closed),
+  calibration: onlyLatest(),
   reportedStates: 0,
 })

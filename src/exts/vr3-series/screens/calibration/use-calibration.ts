@@ -26,10 +26,12 @@ export function useCalibration(machine: Vr3, last: number, close: () => void) {
   const { isBurnt, forgetPattern, takePatternBack, ...pattern } = usePattern(machine)
   const count = (elementId: string) => app.track('buttonClick', { elementId })
 
-  let isFinished = false
+  // However the wizard is left: what its user has begun to finish holds, and all else is taken back.
+  let finishing = Promise.resolve(false)
   onScopeDispose(async () => {
+    if (await finishing) return
     await takePatternBack()
-    if (!isFinished) await giveUpCalibration(machine)
+    await giveUpCalibration(machine)
   })
 
   async function takePhoto(): Promise<boolean> {
@@ -61,8 +63,8 @@ export function useCalibration(machine: Vr3, last: number, close: () => void) {
 
   const finish = () =>
     whileTrue(isBusy, async () => {
-      isFinished = await finishCalibration(machine, offsets.value)
-      if (isFinished) close()
+      finishing = finishCalibration(machine, offsets.value)
+      if (await finishing) close()
     })
 
   return {
