@@ -31,21 +31,24 @@ export function stateAfter(status: Status, report: Report): Status | undefined {
   return status === SLEEP || (isHeadBusy(status) && mode === 'P_IDLE') ? IDLE : undefined
 }
 
-/** Asks the machine what it does, and for its settings and parts. */
+/** Asks the machine what it does, and for its settings and parts: those may come later, and hold from then on. */
 export async function readState(session: Vr3Session): Promise<void> {
   const { machine, calls } = session
   const before = session.reportedStates
-  const [status, settings, parts, delays, isCut] = await Promise.all([
+  const [status, delays, isCut] = await Promise.all([
     calls.status(),
-    unlessSilent(machine, readSettings(calls, SETTINGS)),
-    unlessSilent(machine, calls.parts()),
     askDelays(machine, calls),
     calls.hasLostJob().catch(() => false),
+    unlessSilent(machine, readSettings(calls, SETTINGS).then(machine.update)),
+    unlessSilent(
+      machine,
+      calls.parts().then((parts) => machine.update({ ...parts, openSensors: undefined })),
+    ),
   ])
   // The machine does not go on before both light sources meet.
-  const hasLostJob = isCut && settings?.secondOffsetFlag !== false
+  const hasLostJob = isCut && machine.info.secondOffsetFlag !== false
   const state = hasLostJob ? PAUSE_PROCESS : (OWN_STATES[status.mode] ?? stateOf(status))
   const packages = [{ contentId: machine.model.firmwareContentId!, contentVersion: machine.info.version }]
-  const known = { ...settings, ...parts, delays, hasLostJob, openSensors: undefined, packages }
+  const known = { delays, hasLostJob, packages }
   machine.update({ ...known, ...(before === session.reportedStates && { status: state }) })
 }
