@@ -1,5 +1,5 @@
 import { lengthText, sleep, withTimeout } from '@lathmere/common'
-import { isFraming, stopFraming, type About, type Job } from '@lathmere/framework'
+import { isFraming, stopFraming, type About, type Job, type OpenForm } from '@lathmere/framework'
 import type { Vr } from './info'
 
 /** Smallest distance from the focus that counts (mm); less is rounding. */
@@ -14,10 +14,28 @@ const LOOK_AGAIN = 500
 export const askHeight = ({ app }: Vr<any, any>, ask: () => Promise<unknown>): Promise<unknown> =>
   withTimeout(ask, ANSWER_LIMIT).catch((error) => app.log.warn('the height is not known', error))
 
+/** The values of a page as its form shows them: without a thickness, that for which the head stands. */
+export const withHeadHeight = (values: OpenForm, thickness: number): OpenForm => ({
+  ...values,
+  thickness: values.thickness ?? thickness,
+})
+
+/** The user has focused for the piece of the open page. */
+export function noteFocus(machine: Vr<any, any>): void {
+  const { thickness, material } = machine.app.editor.page.form
+  machine.update({ focused: { z: machine.info.z, thickness, material } })
+}
+
 /**
- * Thickness of what is worked (mm). A head in focus on the bare bed tells 0, though a material was chosen since: then
- * that counts.
+ * Whether the head still stands where the user has focused it for this piece. He may have had a reason, as for one that
+ * lies deeper than the bare bed, and isn't asked again.
  */
+export function isAsFocused({ info: { z, focused } }: Vr, { form }: Job): boolean {
+  if (z === undefined || focused?.z === undefined || Math.abs(z - focused.z) > FOCUS_TOLERANCE) return false
+  return focused.thickness === form.thickness && focused.material === form.material
+}
+
+/** Thickness of what is worked (mm). 0 is that of the bare bed: where a material was chosen, its own counts. */
 export function workedThickness({ app }: Vr<any, any>, { form }: Job): number | null | undefined {
   const chosen = app.form.materials.find(({ id }) => id === form.material)
   return form.thickness || chosen?.thickness || form.thickness

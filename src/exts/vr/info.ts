@@ -1,4 +1,12 @@
-import { MACHINE_INFO, type Driver, type Job, type Machine, type MachineInfo, type Program } from '@lathmere/framework'
+import {
+  MACHINE_INFO,
+  type Driver,
+  type Job,
+  type Machine,
+  type MachineInfo,
+  type PageForm,
+  type Program,
+} from '@lathmere/framework'
 import type { DelayTables, LightSource } from './light'
 
 /** Facts about an enclosed marker with two light sources. Settings have the names under which it keeps them. */
@@ -14,6 +22,10 @@ export interface VrInfo extends MachineInfo {
   /** Older machines have no safety key, and say nothing of one. */
   readonly hasKey?: boolean
   readonly purifierExist?: boolean
+  /** Height of the head in millimetres, once the machine has told it. */
+  readonly z?: number
+  /** The piece for which its user has focused last, by its values on the page, and the height of the head then (mm). */
+  readonly focused?: { readonly z?: number } & Pick<PageForm, 'thickness' | 'material'>
 }
 
 export interface VrDriver extends Driver {

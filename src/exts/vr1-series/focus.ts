@@ -1,7 +1,6 @@
 import { PROCESSING_MODE, toFixedNumber } from '@lathmere/common'
 import { changeSetting, connected, Refused, type Check } from '@lathmere/framework'
-import { askHeight, offerFocus, FOCUS_TOLERANCE, workedThickness } from '../vr/focus'
-import { showThickness } from '../vr/thickness'
+import { askHeight, isAsFocused, offerFocus, FOCUS_TOLERANCE, workedThickness } from '../vr/focus'
 import type { Vr1 } from './info'
 
 /** Height of the head over material without thickness, and the thickest that fits below it, in millimetres. */
@@ -19,14 +18,6 @@ export function thicknessAt(z: number, mode: string): number {
   return toFixedNumber(within(z - lowest, thickest), 3)
 }
 
-/** While the head is on its way, the page already shows for what. */
-export function followHead(machine: Vr1): void {
-  const { aim, isHomed, z } = machine.info
-  const { mode } = machine.app.editor.page
-  if (machine.driver && isHomed && z !== undefined && FOCUSED.includes(mode))
-    showThickness(machine, aim?.thickness ?? thicknessAt(z, mode))
-}
-
 /**
  * Brings the head into focus on material of this thickness. Who has no reference position yet is asked first. Answers
  * whether it is there.
@@ -39,10 +30,9 @@ export async function focusOn(
 ): Promise<boolean> {
   const { lowest, thickest } = focusRange(mode)
   let isWanted = true
-  const aim = { thickness }
-  const isReplaced = () => machine.info.aim !== aim
-  machine.update({ aim })
-  followHead(machine)
+  const move = {}
+  const isReplaced = () => machine.info.move !== move
+  machine.update({ move })
   async function moveHead() {
     const { app, info, driver, link } = machine
     const question = {
@@ -59,8 +49,7 @@ export async function focusOn(
     })
   }
   const isDone = await changeSetting(machine, 'focus', moveHead, checks)
-  if (!isReplaced()) machine.update({ aim: undefined })
-  followHead(machine)
+  if (!isReplaced()) machine.update({ move: undefined })
   return isDone && isWanted
 }
 
@@ -81,14 +70,15 @@ export const inFocus: Check<Vr1> = {
     const readHeight = () => askHeight(machine, () => machine.driver!.readHeight())
     await readHeight()
     const thickness = workedThickness(machine, job)
-    if (!isOutOfFocus(machine, job.mode, thickness)) return false
+    if (isAsFocused(machine, job) || !isOutOfFocus(machine, job.mode, thickness)) return false
     return !(await offerFocus(machine, about, {
       thickness: thickness ?? 0,
       focus: () => focusOn(machine, thickness ?? 0, job.mode, [connected]),
       async isThere() {
         await readHeight()
+        const { isHoming, isHomed } = machine.info
         // Older firmware doesn't tell it.
-        return !machine.info.isHomed || !isOutOfFocus(machine, job.mode, thickness)
+        return !isHoming && (!isHomed || !isOutOfFocus(machine, job.mode, thickness))
       },
     }))
   },

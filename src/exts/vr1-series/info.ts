@@ -3,10 +3,8 @@ import { VR_INFO, type VrDriver, type VrInfo } from '../vr/info'
 
 /** Settings have the names under which the machine keeps them. */
 export interface Vr1Info extends VrInfo {
-  /** Height of the head in millimetres, once the machine has told it. */
-  readonly z?: number
-  /** The material for which the head is on its way. */
-  readonly aim?: { readonly thickness: number }
+  /** The move that the head is at; one that follows takes its place. */
+  readonly move?: object
   /** Whether it knows where its head is. */
   readonly isHomed: boolean
   readonly isHoming: boolean

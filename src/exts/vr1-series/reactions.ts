@@ -3,12 +3,10 @@ import { isFraming, isWorking, stopFraming, type Page, type Reactions } from '@l
 import { frameReactions } from '../vr/framing'
 import { firstFrame, framingWays, isTracedOnce, PLATFORM_SPEED } from './config'
 import { offerExtenderWizard } from './extender/offer'
-import { followHead } from './focus'
 import type { Vr1 } from './info'
 
 /** Fits the frame to another page or mode: each mode has its own ways to trace one. */
 function pageChanged(machine: Vr1, { mode }: Page, before?: Page): void {
-  followHead(machine)
   const { frame } = machine.info
   const isOther = !!before && before.mode !== mode
   if (isOther || !framingWays(mode).some((way) => way === frame?.mode))
@@ -20,10 +18,9 @@ function pageChanged(machine: Vr1, { mode }: Page, before?: Page): void {
   machine.app.showToast('device.vr1.walk_border_follow_stop')
 }
 
-/** Asks for the head's place. It may be a while until that is known, and nobody has to wait for it. */
-async function connected(machine: Vr1): Promise<void> {
-  await machine.driver?.readHeight()
-  followHead(machine)
+export const REACTIONS: Reactions<Vr1> = {
+  // It may be a while until the head's place is known, and nobody has to wait for it.
+  connected: ({ driver }) => driver?.readHeight(),
+  pageChanged,
+  ...frameReactions(isTracedOnce),
 }
-
-export const REACTIONS: Reactions<Vr1> = { connected, pageChanged, ...frameReactions(isTracedOnce) }

@@ -2,7 +2,7 @@ import { PROCESSING_EVENT, PROCESSING_MODE } from '@lathmere/common'
 import { readReport, type Report, type Status } from '@lathmere/framework'
 import { hasJob, nextState, WORD } from '../vr/words'
 import { WARNINGS } from './alarms'
-import { focusRange, followHead } from './focus'
+import { focusRange } from './focus'
 import type { Vr1Info } from './info'
 import type { Vr1Session } from './session'
 
@@ -24,7 +24,6 @@ export function readLine(session: Vr1Session, line: string): void {
     return
   }
   machine.update(factsOf(report))
-  followHead(machine)
   const status = module === 'STATUS_CONTROLLER' ? nextState(machine.info.status, report) : undefined
   if (status) takeState(session, status)
 }

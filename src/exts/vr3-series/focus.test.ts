@@ -71,8 +71,10 @@ test('the machine measures the material and focuses on it, and on a thickness th
   expect(machine.info.status).toBe('IDLE')
   await findHome(machine)
   expect(machine.info).toMatchObject({ z: 8, isHoming: false, isMeasuring: false })
-  // The page tells it, whatever is open.
-  expect(thicknesses.slice(-3)).toEqual([12, 5, 0])
+  // The page says what lies there, wherever the head is, until its user focuses with the keys of the machine.
+  expect(thicknesses).toEqual([])
+  await device.pressFocusKey('3')
+  await expect.poll(() => thicknesses).toEqual([1])
   expect(told).toEqual([
     'device.common.Automatic_measurement',
     'device.measure_guide.auto_measurement_success',

@@ -1,10 +1,12 @@
-import { sleep, toFixedNumber } from '@lathmere/common'
+import { PROCESSING_EVENT, sleep, toFixedNumber } from '@lathmere/common'
 import {
   busy,
+  changeShownJob,
   changeSetting,
   connected,
   forgetErrand,
   isLost,
+  isWorking,
   noteErrand,
   pageAbout,
   passChecks,
@@ -13,7 +15,7 @@ import {
   type Check,
   type Link,
 } from '@lathmere/framework'
-import { askHeight, offerFocus, FOCUS_TOLERANCE, workedThickness } from '../vr/focus'
+import { askHeight, isAsFocused, noteFocus, offerFocus, FOCUS_TOLERANCE, workedThickness } from '../vr/focus'
 import { intact, resting } from './checks'
 import { enclosureClosed } from './enclosure'
 import { BY_USER, HeadStopped, HEAD_ON_BED, thicknessAt } from './head'
@@ -98,21 +100,40 @@ export function focusOn(machine: Vr3, thickness: number, checks: readonly Check<
 
 const isAtHeight = ({ info: { z } }: Vr3, height: number) => !z || Math.abs(z - height) <= FOCUS_TOLERANCE
 
+/** Asks where the head is. */
+export const readHeight = (machine: Vr3): Promise<unknown> =>
+  askHeight(machine, async () => machine.update({ z: await machine.driver!.height() }))
+
+/** The user has focused with the keys of the machine: the thickness for which the head stands now is that of the piece. */
+export async function followKeys(machine: Vr3): Promise<void> {
+  await readHeight(machine)
+  const { app, info, driver } = machine
+  const isWaiting = info.status === PROCESSING_EVENT.BEFORE_START
+  // A relief moves the head by itself.
+  if (!driver || !info.z || (isWorking(machine) && !isWaiting)) return
+  const thickness = thicknessAt(info.z)
+  changeShownJob(machine, { thickness })
+  // While a job waits, another page may be open.
+  if (app.editor.machine !== machine || isWaiting) return
+  app.editor.changePage('thickness', thickness)
+  noteFocus(machine)
+}
+
 /** The head may have gone elsewhere since the job was made: the user decides what becomes of it. */
 export const inFocus: Check<Vr3> = {
   name: 'focus',
   async refuses(machine, about) {
     const { job } = about
     if (!job) return false
-    const readHeight = () => askHeight(machine, async () => machine.update({ z: await machine.driver!.height() }))
-    await readHeight()
+    await readHeight(machine)
     const thickness = workedThickness(machine, job)
-    if (typeof thickness !== 'number' || isAtHeight(machine, heightOn(thickness))) return false
+    if (typeof thickness !== 'number' || isAsFocused(machine, job) || isAtHeight(machine, heightOn(thickness)))
+      return false
     return !(await offerFocus(machine, about, {
       thickness,
       focus: () => focusOn(machine, thickness, [connected]),
       async isThere() {
-        await readHeight()
+        await readHeight(machine)
         return isAtHeight(machine, heightOn(thickness))
       },
     }))

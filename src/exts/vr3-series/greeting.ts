@@ -1,5 +1,5 @@
 import { clockText } from '@lathmere/framework'
-import { followHead } from './head'
+import { readHeight } from './focus'
 import { restoreHeight } from './job-height'
 import { noteFault } from './reports'
 import { askForLostJob } from './safety'
@@ -12,12 +12,11 @@ export async function greet(session: Vr3Session): Promise<void> {
   const told = await Promise.allSettled([
     calls.changeMachine({ data: { syncTime: clockText(new Date()) } }),
     calls.alarms(),
-    calls.height().then((z) => machine.update({ z })),
+    readHeight(machine),
   ])
   for (const answer of told)
     if (answer.status === 'rejected') machine.app.log.warn('after the connection', answer.reason)
     else if (Array.isArray(answer.value)) answer.value.forEach((report) => noteFault(machine, report))
-  followHead(machine)
   await Promise.all([accessories.refresh(), askForLostJob(session)])
   await restoreHeight(session, false)
 }

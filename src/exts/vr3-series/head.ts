@@ -1,6 +1,4 @@
 import { toFixedNumber } from '@lathmere/common'
-import { showThickness } from '../vr/thickness'
-import type { Vr3 } from './info'
 
 /** Reason of a head that its user has stopped, at the machine or here. */
 export const BY_USER = 'Button'
@@ -21,8 +19,3 @@ export const HEAD_ON_BED = 8
 
 /** The material on which a head at this height is in focus. */
 export const thicknessAt = (z: number): number => toFixedNumber(Math.max(0, z - HEAD_ON_BED), 1)
-
-export function followHead(machine: Vr3): void {
-  const { z } = machine.info
-  if (machine.driver && z) showThickness(machine, thicknessAt(z))
-}

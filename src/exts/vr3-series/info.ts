@@ -3,8 +3,6 @@ import { VR_INFO, type VrDriver, type VrInfo } from '../vr/info'
 
 /** Settings have the names under which the machine keeps them. */
 export interface Vr3Info extends VrInfo {
-  /** Height of the head in millimetres, once the machine has told it. */
-  readonly z?: number
   /** Length of a drawn line as it comes out on the belt (%). */
   readonly ConveyorURate: number
   /** Angle by which the belt runs askew. */

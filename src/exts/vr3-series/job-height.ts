@@ -37,11 +37,10 @@ function reachOf(job: Job, { zPositionSecondCompensate }: Vr3Info): number {
   return deepest + (lightsOf(job).includes('red') ? Math.abs(Number(zPositionSecondCompensate) || 0) : 0)
 }
 
-/** Notes where the head is before a job. */
-export async function noteHeight({ machine, calls }: Vr3Session, job: Job): Promise<void> {
+/** Notes where the head is before a job: the machine was asked for that when the job was checked. */
+export function noteHeight(machine: Vr3, job: Job): void {
   const { info } = machine
-  const height = await calls.height().catch(() => info.z)
-  keepHeight(machine, { z: height || HEAD_ON_BED + (Number(job.form.thickness) || 0), reach: reachOf(job, info) })
+  keepHeight(machine, { z: info.z || HEAD_ON_BED + (Number(job.form.thickness) || 0), reach: reachOf(job, info) })
 }
 
 /** The user has focused anew while the job waits for its button. */

@@ -1,13 +1,11 @@
 import { followBed, isFraming, renewBedPhoto, stopFraming, type Page, type Reactions } from '@lathmere/framework'
 import { frameReactions } from '../vr/framing'
 import { firstFrame, framingWays, usesAttachment } from './config'
-import { followHead } from './head'
 import type { Vr3 } from './info'
 import { openCalibration } from './screens/calibration/open-calibration'
 
 /** Fits the frame to another page or mode: each mode has its own ways to trace one. */
 function pageChanged(machine: Vr3, { mode }: Page, before?: Page): void {
-  followHead(machine)
   const { frame } = machine.info
   const isOther = !!before && before.mode !== mode
   if (isOther || !framingWays(mode).some((way) => way === frame?.mode)) machine.update({ frame: firstFrame(mode) })

@@ -1,5 +1,6 @@
 import { lengthText, PROCESSING_TYPE, SCAN_ORDER, toFixedNumber } from '@lathmere/common'
 import { makeProgram, type About, type Check, type JobElement, type Job } from '@lathmere/framework'
+import { workedThickness } from '../vr/focus'
 import type { Vr3Element } from './catalogues'
 import { HEAD_ON_BED } from './head'
 import type { Vr3 } from './info'
@@ -36,7 +37,7 @@ function sinkingWithin(roomFor: (machine: Vr3, job: Job) => number | null | unde
     findElements: (machine, about) => findDeep(machine, about).flatMap(({ items }) => items.map(({ id }) => id)),
   }
 }
-export const withinMaterial = sinkingWithin((_machine, { form }) => form.thickness)
+export const withinMaterial = sinkingWithin(workedThickness)
 export const aboveBed = sinkingWithin(({ info: { z } }) => (z ? Math.max(0, z - HEAD_ON_BED) : undefined))
 
 /** A relief is burnt away layer by layer, each scanned in another direction. The head follows the surface down. */

@@ -4,7 +4,7 @@ import { isPedalIgnored } from '../vr/pedal'
 import { beltRate } from './conveyor'
 import { readLid } from './enclosure'
 import { ALARMS, faultOf, isAlarming, nameOf } from './alarms'
-import { followHead } from './head'
+import { followKeys } from './focus'
 import type { Vr3, Vr3Info } from './info'
 import { followHeight, forgetHeight, restoreHeight } from './job-height'
 import { recordFlame } from './safety'
@@ -84,10 +84,10 @@ function raiseAlarm(session: Vr3Session, report: Report, status: Status): void {
 function informUser(machine: Vr3, report: Report): void {
   const { module, type, info } = report
   if (isPedalIgnored(machine.info, report)) machine.app.showToast('device.process.gap_check_close_tips', 'warning')
-  if (module === 'LASER_HEAD') followHead(machine)
   const code = module === 'FIREBOX_V1_5' && type === 'NEED_MAINTAIN' && EXTINGUISHER[String(info)]
   if (code) machine.app.track('getFireBox', { code })
-  // A head that was moved at the machine makes the photo of the bed outdated.
-  if (module === 'BUTTON' && type === 'PRESS_UP' && FOCUS_KEYS.includes(info) && machine.app.editor.isPhotoShown)
-    outdateBedPhoto(machine)
+  if (module !== 'BUTTON' || type !== 'PRESS_UP' || !FOCUS_KEYS.includes(info)) return
+  void followKeys(machine)
+  // The camera has moved with the head.
+  if (machine.app.editor.isPhotoShown) outdateBedPhoto(machine)
 }

@@ -14,7 +14,7 @@ export async function sendPackedJob(session: Vr3Session, job: Job, run: Run, tra
   const archive = await packJob(machine.app, job, run)
   await storeOutline(session, job)
   await sendJob(link, archive, transfer, JOB_ADDRESS)
-  await noteHeight(session, job)
+  noteHeight(machine, job)
   await calls.takeJob({ data: { taskId: job.id } })
 }
 

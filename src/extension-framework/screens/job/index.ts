@@ -5,7 +5,7 @@ export { default as WalkBorderSettingBtn } from './phone/WalkBorderSettingBtn.vu
 export { default as ProcessCard } from './phone/ProcessCard.vue'
 export * from './framing-form'
 export { endFraming, followFrame, frameTip, renewFrame, stopFraming, toggleFraming } from './framing'
-export { findUsedJobs, useJob, type JobPage as JobPageState, type JobPageConfig } from './job'
+export { changeShownJob, findUsedJobs, useJob, type JobPage as JobPageState, type JobPageConfig } from './job'
 export { showJob } from './make-job'
 export { restReason } from './rest-reason'
 export type { JobStep } from './steps'

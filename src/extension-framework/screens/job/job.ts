@@ -74,6 +74,12 @@ export function findUsedJobs(): string[] {
   return [...findWaitingJobs(localStorage), ...shown]
 }
 
+/** The user has changed a value at the machine: the job that he sees is only a copy of its page. */
+export function changeShownJob(machine: Machine, form: PageForm): void {
+  for (const page of openPages)
+    if (page.machine === machine && page.job) page.job = { ...page.job, form: { ...page.job.form, ...form } }
+}
+
 const JOB: InjectionKey<JobPage> = Symbol('job')
 
 /** Opens the job for a page and all of its parts. */

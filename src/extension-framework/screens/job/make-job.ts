@@ -63,7 +63,8 @@ async function makeJob(page: JobState): Promise<void> {
     page.drawn = job
     state.isMaking = false
     trackMaking(machine, job)
-    page.job = await estimateTime(machine, job)
+    const { runs, seconds } = await estimateTime(machine, job)
+    page.job = { ...page.job, runs, seconds }
   } catch (error) {
     machine.app.log.error('the job could not be made', error)
     if (state.isMaking) state.failure = jobFailure(error)

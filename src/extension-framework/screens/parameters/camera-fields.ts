@@ -1,4 +1,4 @@
-import type { FormItem, HelpContent } from '@/kit'
+import type { FormItem, HelpContent, NumberAttrs } from '@/kit'
 
 export const BESIDE_FORM = '.q-form'
 
@@ -29,6 +29,7 @@ export const measuredField = (
   label: string,
   max: number,
   buttons: readonly FormItem[] = [MEASURE],
+  more: NumberAttrs = {},
 ): FormItem => ({
   name: `${name}Group`,
   label,
@@ -39,7 +40,7 @@ export const measuredField = (
       name,
       widget: 'unitInput',
       inline: true,
-      widgetAttrs: { min: 0, max, allowEmpty: true, parentEle: BESIDE_FORM },
+      widgetAttrs: { min: 0, max, allowEmpty: true, parentEle: BESIDE_FORM, ...more },
     },
     ...buttons,
   ],

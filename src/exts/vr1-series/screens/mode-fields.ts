@@ -26,14 +26,14 @@ export const MODE_FIELDS = fieldsWith((mode) => thicknessField(mode))
 
 /** The same for a machine whose head follows the thickness. It moves only once the machine knows where it is. */
 export const modeFields = (
-  { isHomed, isHoming, aim }: Pick<Vr1Info, 'isHomed' | 'isHoming' | 'aim'>,
+  { isHomed, isHoming, move }: Pick<Vr1Info, 'isHomed' | 'isHoming' | 'move'>,
   { focus, findHome }: FocusActions,
 ): FieldsMap =>
   fieldsWith((mode): FormItem =>
     isHomed
       ? {
           ...thicknessField(mode, { tellsAlways: true, handler: focus }),
-          desc: aim ? 'device.auto_focus.moving' : undefined,
+          desc: move ? 'device.auto_focus.moving' : undefined,
         }
       : {
           name: 'initFocusBtn',

@@ -7,10 +7,20 @@ const SMOKE = withHelp(
   'device.qx402.avoid_smoke_modal_tip',
 )
 
-/** Fields of a page by mode; `help` is a page about measuring. */
-export function modeFields(help?: string): FieldsMap {
+interface ThicknessAbout {
+  /** A page about measuring. */
+  readonly help?: string
+  /** Takes what the user types: a head that stands elsewhere is moved also by the same number. */
+  readonly handler?: (thickness: number | null) => unknown
+}
+
+/** Fields of a page by mode. */
+export function modeFields({ help, handler }: ThicknessAbout = {}): FieldsMap {
   const button = { label: 'device.processing_attrs.know_more', href: help }
-  const field = measuredField('thickness', 'device.common.thickness', THICKEST_MATERIAL)
+  const field = measuredField('thickness', 'device.common.thickness', THICKEST_MATERIAL, undefined, {
+    tellsAlways: true,
+    handler,
+  })
   const thickness = withHelp(field, { text: 'device.qx402.focusing_button_tip', button })
   const surface = ['material', thickness, CAPTURE]
   return {
