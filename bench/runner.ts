@@ -21,10 +21,14 @@ export async function measure(name: string, unit: string, target: number, run: (
   console.log(columns.join(' '))
 }
 
-/** The middle of several runs in milliseconds; the first ones, in which code is still being compiled, do not count. */
-export async function medianTime(run: () => unknown, runs = 5, warmUps = 2) {
+/**
+ * The middle of several runs in milliseconds; the first ones, in which code is still being compiled, do not count.
+ * Neither does what prepares each run.
+ */
+export async function medianTime(run: () => unknown, runs = 5, warmUps = 2, prepare?: () => unknown) {
   const times: number[] = []
   for (let index = -warmUps; index < runs; index++) {
+    await prepare?.()
     const started = performance.now()
     await run()
     if (index >= 0) times.push(performance.now() - started)

@@ -1,5 +1,6 @@
-import { startApp } from '../e2e/harness'
+import { setTimeout as wait } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
+import { startApp } from '../e2e/harness'
 import { measure, medianTime } from './runner'
 
 const app = await startApp({ machines: [] })
@@ -14,15 +15,18 @@ async function openHome(fresh: Page) {
 try {
   await page.getByRole('button', { name: 'Agree and continue' }).tap()
   await page.waitForURL(/#\/main\/home/)
-  // Only one page works at a time.
-  await page.close()
-  await measure('from opening the address to the home screen', 'ms', 1500, () =>
-    medianTime(async () => {
-      const fresh = await context.newPage()
-      await openHome(fresh)
-      await fresh.close()
-    }),
-  )
+  let last = page
+  /** Only one page works at a time, and the host keeps the next one waiting until it has let go of the last. */
+  const closePage = async () => {
+    await last.close()
+    await wait(1000)
+  }
+  const openPage = async () => {
+    last = await context.newPage()
+    await openHome(last)
+  }
+  await measure('from opening the address to the home screen', 'ms', 1500, () => medianTime(openPage, 5, 2, closePage))
+  await closePage()
   await measure('loaded up to the home screen by a new browser', 'MB', 4, async () => {
     const fresh = await context.newPage()
     const network = await context.newCDPSession(fresh)
