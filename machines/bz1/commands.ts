@@ -8,9 +8,12 @@ const HOMES: Record<string, string> = { S2: 'G0 Z0', S3: 'M28', S7: 'G0 Z0\nM28'
 
 const quotedIn = (text: string) => [...text.matchAll(/"([^"]*)"/g)].map(([, inner]) => inner)
 
+/** The place of the head over the bed; on a cylinder the beam's place on the piece is another one. */
+const placeText = ({ places: { X, Y, Z } }: Bz1Machine) => `X${X / 1000} Y${Y / 1000} Z${Z / 1000} U0`
+
 /** The large record that tells most of what it is. */
 function describeMachine(machine: Bz1Machine, wired: readonly string[]): string {
-  const { settings, position, serialNumber } = machine
+  const { settings, serialNumber } = machine
   const record = {
     M100: machine.name,
     M310: serialNumber,
@@ -23,7 +26,7 @@ function describeMachine(machine: Bz1Machine, wired: readonly string[]): string 
     M116: `X1 Y${machine.power} B0`,
     M321: `S${Number(!machine.hasCard)}`,
     M345: `S${Number(machine.hasKey)}`,
-    M27: `X${position.x} Y${position.y} Z${machine.z} U0`,
+    M27: placeText(machine),
     M98: 'X0 Y0',
     M54: `T${machine.hasRisers ? 2 : 0}`,
     M1098: wired,
@@ -51,7 +54,7 @@ export function createCommands(machine: Bz1Machine, accessories: Accessories) {
     M2003: () => describeMachine(machine, wiredParts(machine, accessories)),
     M2002: () => JSON.stringify(wifiAddress(machine)),
     M222: () => `S${machine.does}`,
-    M303: () => `X${machine.position.x} Y${machine.position.y} Z${machine.z} U0`,
+    M303: () => placeText(machine),
     M15: () => `A${Number(machine.hasPump)}`,
     M25: () => `X0 Y1 Z0 T${Number(machine.isLidOpen)} B${machine.riser}`,
     M99: () => machine.version,

@@ -67,6 +67,17 @@ export async function tellMeasured<T>(machine: Machine, measure: () => Promise<T
   }
 }
 
+/**
+ * Has the machine find out something for the open page. It belongs to that page, and to its mode: nothing when the user
+ * has turned to another one by then.
+ */
+export async function findForPage<T>({ app: { editor } }: Machine, find: () => Promise<T>): Promise<T | undefined> {
+  const { pageId } = editor
+  const { mode } = editor.page
+  const found = await find()
+  return pageId === editor.pageId && mode === editor.page.mode ? found : undefined
+}
+
 /** Where the design lies that is burnt. */
 async function placeOfDesign({ app }: Machine): Promise<Rect | undefined> {
   const { items, displays } = await app.page('frame')

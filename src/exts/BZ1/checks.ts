@@ -1,4 +1,4 @@
-import { PROCESSING_MODE as MODE } from '@lathmere/common'
+import { PROCESS_MESSAGE_KEYS, PROCESSING_MODE as MODE } from '@lathmere/common'
 import {
   busy,
   changeSetting,
@@ -13,6 +13,7 @@ import {
   neededField,
   parametersSet,
   perimeter,
+  stopMachine,
   surfaceMeasured,
   tellBusy,
   type Check,
@@ -45,7 +46,20 @@ const inState = (...allowed: number[]): Check<Bz1> => ({
   refuses: ({ info: { state } }) => state !== STATE.START && !allowed.includes(state),
   explain: tellBusy,
 })
-const free = inState(STATE.MEASURING, STATE.IDLE)
+
+const isMeasuring = ({ driver }: Bz1) => !!driver?.probe.isMeasuring
+/** The probe may hang out, and whatever ends its measuring leaves it so. */
+export const notMeasuring: Check<Bz1> = {
+  name: 'measuring',
+  refuses: isMeasuring,
+  explain(machine) {
+    // By the time of the tap the machine may have turned to a job.
+    const stop = () => void (isMeasuring(machine) && stopMachine(machine))
+    const link = { labelI18nKey: 'device.modal.end', onClick: stop }
+    machine.app.show({ key: PROCESS_MESSAGE_KEYS.device_is_working, options: { duration: 5000 }, link })
+  },
+}
+const free = [notMeasuring, inState(STATE.MEASURING, STATE.IDLE)]
 
 const key = alarming('usbKey', ({ info }) => (info.usbKey ? undefined : 'M53 S0'))
 
@@ -169,7 +183,7 @@ const placed = distanceFor('device.bz1.to_location_accurate_tip')
 const JOB = [...JOB_CHECKS, distance, parametersSet]
 
 /** The checks before the user moves the head. */
-export const MOVE_CHECKS = [connected, key, free]
+export const MOVE_CHECKS = [connected, key, ...free]
 
 /** Marks are kept in the modes in which the material lies still. */
 export const MARKING = { modes: [MODE.LASER_PLANE, MODE.SCREEN_PRINT], checks: MOVE_CHECKS }
@@ -199,13 +213,13 @@ export const CHECKS: Model<Bz1Info, Bz1Driver>['checks'] = {
     placed,
     connected,
     key,
-    free,
+    ...free,
     probeUp,
     card,
     room,
     risers,
   ],
-  send: [connected, watched, fireproof, key, free, probeUp, card, base, cool, room, shaded, risers, headRead],
+  send: [connected, watched, fireproof, key, ...free, probeUp, card, base, cool, room, shaded, risers, headRead],
   resume: [connected, key, base, cool, covered, inState(STATE.PAUSED)],
   change: [connected, busy],
 }

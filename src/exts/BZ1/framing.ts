@@ -1,5 +1,7 @@
-import { renewFrame, type Job, type Program } from '@lathmere/framework'
+import { passChecks, renewFrame, type Job, type Program } from '@lathmere/framework'
+import { notMeasuring } from './checks'
 import { wasMoved, type Point } from './head'
+import { notePointing } from './head-moves'
 import { upload } from './sending'
 import type { Bz1Session } from './session'
 import { isFrameReady, isIdle } from './state'
@@ -13,8 +15,11 @@ function originOf(program: string): Point {
 /** Sends a frame, which the machine traces once its button is pressed. */
 export async function sendFrame(session: Bz1Session, { name }: Program, job: Job): Promise<void> {
   const { machine, link, calls } = session
+  // The user may have begun to measure while the frame was made.
+  await passChecks(machine, [notMeasuring])
   const path = job.folder + name
   const from = originOf(await machine.app.files.readText(path))
+  notePointing(machine)
   await upload(session, path, 'frame.gcode', { signal: link.closed, onProgress: () => undefined })
   await calls.hasFile({ text: 'S0' })
   await calls.frame({ text: 'S0' })

@@ -43,6 +43,12 @@ const MOVED = 0.2
 export const wasMoved = (from: Readonly<Point>, to: Readonly<Point>): boolean =>
   Math.hypot(to.x - from.x, to.y - from.y) > MOVED
 
+/** How the user points at something. As long as the head rests where the machine has left it, he hasn't done so anew. */
+export function pointingOf(info: Bz1Info): Pick<Bz1Info, 'place' | 'gMode'> {
+  const { place, lastPointing } = info
+  return lastPointing?.leftAt.some((y) => Math.abs(y - place.y) <= MOVED) ? lastPointing : info
+}
+
 /** While a frame is shown, the head has sunk until the material is in focus; over a surface it stays up. */
 export const frameOffset = (info: Bz1Info, page: Page): Point =>
   pointerOffset(info, isCurved(page.mode) ? distanceOf(info, page) : 0)

@@ -19,6 +19,12 @@ export interface Place {
   readonly u?: number
 }
 
+/** The place of the head, and the pointer, by which the user points at something. */
+interface Pointing extends Pick<Bz1Info, 'place' | 'gMode'> {
+  /** Places along Y (mm) at which the machine, and not the user, has left the head since. */
+  readonly leftAt: readonly number[]
+}
+
 /** Facts about a BZ1. */
 export interface Bz1Info extends MachineInfo {
   /** Its own number for what it does, which is finer than the common status. */
@@ -29,6 +35,8 @@ export interface Bz1Info extends MachineInfo {
   readonly place: Readonly<Point> & { readonly z?: number }
   /** Place of the head when this browser sent its last job (mm): the job counts from there. */
   readonly sentFrom?: Readonly<Point> & { readonly jobId?: string }
+  /** What the user had pointed at when the machine last began to drive its head for this browser. */
+  readonly lastPointing?: Pointing
   /** The way from the beam to the measuring probe. */
   readonly probe: Readonly<Point>
   /** Way of the cross as the head sinks; absent when the machine was not calibrated. */

@@ -16,6 +16,7 @@ import { probeGrid, rectBetween, type Corner, type ProbePoint } from '@/extensio
 import { startBz1Device, type Bz1DeviceOptions } from '../../../machines/bz1/bz1-device'
 import type { Bz1Machine } from '../../../machines/bz1/bz1-machine'
 import { CYLINDER_TOP } from '../../../machines/bz1/family'
+import type { Connection } from '@/device/links/machine-link'
 import { createTestPage, type TestPage } from '../test-page'
 import { headFor } from './head'
 import type { Bz1 } from './info'
@@ -183,7 +184,7 @@ test('a frame lies where the design is, though the head was pushed while it wait
 
 test('a machine that tells another place while a frame waits can be framed all the same', async () => {
   const { device, machine } = await connect()
-  Object.defineProperty(device, 'position', { get: () => ({ x: device.isFrameReady ? 5 : 0, y: 0 }) })
+  Object.defineProperty(device, 'places', { get: () => ({ X: device.isFrameReady ? 5000 : 0, Y: 0, Z: 0 }) })
   const readyFrame = vi.spyOn(device, 'readyFrame')
   await traceFrame(machine, design(), frameSettings(machine), forever)
   await poll(() => readyFrame.mock.calls.length).toBe(2)
@@ -231,6 +232,74 @@ test.each([
   expect(device.complaints).toEqual([])
   expect(device.picture.bounds()).toEqual(BURNT)
 })
+
+const onRollers = design({ rotaryAttachmentType: 'roller' }, 'LASER_CYLINDER')
+
+/** Ways in which the machine leaves its head somewhere else than where the user has brought it. */
+const LEAVING: Record<string, (machine: Bz1, device: Bz1Machine, link: Connection) => Promise<unknown>> = {
+  async 'a frame was stopped'(machine, device) {
+    await traceFrame(machine, onRollers, frameSettings(machine), forever)
+    device.pressStart()
+    await untilLow(device)
+    await machine.driver!.stop()
+  },
+  async 'a job was cancelled'(machine, device) {
+    await beginOnRollers(machine, device)
+    await machine.driver!.stop()
+  },
+  async 'a job was cancelled on its way, and the head has driven back'(machine, device) {
+    const { x, y } = device.position
+    await send(machine, onRollers)
+    device.pressStart()
+    await poll(() => device.places.Y / 1000).not.toBe(y)
+    await machine.driver!.stop()
+    device.moveHead(x, y)
+  },
+  async 'a job was cancelled while nobody was there'(machine, device, link) {
+    await beginOnRollers(machine, device)
+    link.end()
+    device.pressCancel()
+  },
+  async 'measuring was stopped'(machine, device) {
+    const measuring = machine.driver!.focus!()
+    await poll(() => device.places.Y / 1000).toBeGreaterThan(CYLINDER_TOP)
+    await machine.driver!.stop()
+    await expect(measuring).rejects.toThrow('refused by stop')
+  },
+}
+
+const untilLow = (device: Bz1Machine) => expect.poll(() => device.places.Z, { interval: 5 }).toBe(22_000)
+
+async function beginOnRollers(machine: Bz1, device: Bz1Machine) {
+  await send(machine, onRollers)
+  device.pressStart()
+  await untilLow(device)
+}
+
+test.each(Object.entries(LEAVING))(
+  'the top of an object stays where the cross has shown it after %s, also for a page that is loaded anew',
+  async (_name, leave) => {
+    const { device, machine, link } = await connect({ timeFactor: 5 })
+    device.hasCylinder = true
+    const { x, y } = headFor(machine.info, { x: 200, y: CYLINDER_TOP }, 22)
+    device.moveHead(x, y)
+    await leave(machine, device, link)
+    link.end()
+    const { machine: reloaded } = testPage.create(model, { form: { materials: [] }, editor })
+    await testPage.attach(reloaded, await testPage.lineTo(device.address))
+    device.timeFactor = Infinity
+    await send(reloaded, onRollers)
+    expect(model.job.basis!(reloaded.info, onRollers)).toBeCloseTo(CYLINDER_TOP, 1)
+    device.pressStart()
+    await until(reloaded, 'IDLE')
+    expect(device.complaints).toEqual([])
+
+    // The user brings the cross to another object.
+    device.moveHead(x, y + 5)
+    await reloaded.driver!.readHead()
+    expect(model.job.basis!(reloaded.info, onRollers)).toBeCloseTo(CYLINDER_TOP + 5, 1)
+  },
+)
 
 test('material that is fed is burnt where it was drawn, on a machine that was put on its risers', async () => {
   const { device, machine } = await connect()
@@ -507,6 +576,47 @@ test('a job on a sloping sheet stays in focus, once its surface is measured', as
   await until(machine, 'IDLE')
   expect(device.complaints).toEqual([])
   expect(device.picture.bounds()).toEqual(BURNT)
+})
+
+test.each<[string, (machine: Bz1, device: Bz1Machine) => unknown]>([
+  ['stopped here', (machine) => machine.driver!.stop()],
+  ['stopped at the machine', (_machine, device) => device.stop()],
+  [
+    'framed from elsewhere',
+    (_machine, device) => {
+      device.storeFrame('G0 X1')
+      device.readyFrame()
+    },
+  ],
+])('a head that measures stands still for good once the machine is %s', async (_name, end) => {
+  const { device, machine } = await connect({ timeFactor: 5 })
+  device.moveHead(200, 100)
+  const measuring = machine.driver!.focus!()
+  const failure = expect(measuring).rejects.toThrow(/refused by stop|does not measure/)
+  await poll(() => device.activity).toBe('jog')
+  await expect(traceFrame(machine, design(), frameSettings(machine), forever)).rejects.toThrow('refused by measuring')
+  await expect(send(machine)).rejects.toThrow('refused by measuring')
+  await machine.driver!.resetProbe()
+
+  const move = vi.spyOn(device, 'move')
+  await end(machine, device)
+  await failure
+  await poll(() => machine.driver!.probe.isMeasuring).toBe(false)
+  expect(device.activity).toBe(null)
+  expect(move).not.toHaveBeenCalled()
+  expect(codes(machine)).toEqual([])
+})
+
+test('a distance belongs to the page for which it was asked', async () => {
+  const { device, machine } = await connect()
+  device.moveHead(200, 100)
+  changed = {}
+  const { page } = editor
+  const measuring = machine.driver!.focus!()
+  editor.page = { ...page, mode: 'LASER_CYLINDER' }
+  await measuring
+  editor.page = page
+  expect(changed).toEqual({})
 })
 
 test('a probe that hangs out is reset when the user confirms the alarm', async () => {

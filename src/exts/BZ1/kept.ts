@@ -1,7 +1,7 @@
 import type { Bz1, Bz1Info } from './info'
 
 /** Settings that the machine itself does not keep. */
-type Kept = Pick<Bz1Info, 'airGears' | 'feederReturns' | 'remindsOfCleaning' | 'sentFrom'>
+type Kept = Pick<Bz1Info, 'airGears' | 'feederReturns' | 'remindsOfCleaning' | 'sentFrom' | 'lastPointing'>
 
 const keyOf = ({ snCode }: Bz1Info) => `BZ1_SETTINGS_${snCode}`
 

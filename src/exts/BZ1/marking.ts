@@ -3,14 +3,11 @@ import { forgetErrand, noteErrand } from '@lathmere/framework'
 import { pointedBy, type Point } from './head'
 import { readPlace } from './head-moves'
 import type { Bz1Session } from './session'
-import { IDLE_LINE, isIdle } from './state'
-import { endMarking } from './stopping'
+import { isIdle, untilState } from './state'
+import { endErrand } from './stopping'
 
 /** The name of marking in the browser's note. */
 export const MARKING = 'marking'
-
-/** The longest time for which a browser can wait (ms). */
-const LONGEST_WAIT_MS = 2 ** 31 - 1
 
 /** Has the user mark points with the machine's button, until he ends that there or the signal does. */
 export async function markPoints(
@@ -26,16 +23,14 @@ export async function markPoints(
   noteErrand(machine, MARKING)
   try {
     await calls.say({ text: 'M22 S4' })
-    // Its word that it is idle may come late, from the stop before: one that marks says otherwise when it is asked.
-    do await link.next(IDLE_LINE, signal, LONGEST_WAIT_MS)
-    while (!isIdle((await calls.state()) ?? machine.info.state))
+    await untilState(session, isIdle, signal)
   } catch (error) {
     if (!signal.aborted) throw error
   } finally {
     session.onMark = undefined
     if (!link.closed.aborted) {
       // The machine is stopped also before it has begun: it would wait for points for ever, and do nothing else.
-      await endMarking(session)
+      await endErrand(session)
       forgetErrand(machine, MARKING)
     }
   }

@@ -24,6 +24,8 @@ export async function distanceTo(session: Bz1Session, probe: Probe, point?: Poin
 
 /** Brings a probe that hangs out back to its rest. */
 export async function resetProbe(session: Bz1Session, probe: Probe): Promise<void> {
+  // That brings it back, too.
+  if (probe.isMeasuring) return
   const { machine } = session
   await passChecks(machine, MOVE_CHECKS)
   await readHead(session)

@@ -18,7 +18,6 @@ import { FIRMWARE } from './firmware'
 import { wasMoved } from './head'
 import { BZ1_INFO, type Bz1, type Bz1Driver, type Bz1Info } from './info'
 import { JOB_RULES } from './job'
-import { recallKept } from './kept'
 import { look, traits } from './look'
 import { marks } from './marks'
 import { measureDistance } from './measure'
@@ -45,7 +44,6 @@ const FRIENDS = 3
 const on: Reactions<Bz1> = {
   async connected(machine) {
     const { driver, app } = machine
-    recallKept(machine)
     machine.update({ canMeasure: true })
     void driver?.accessories?.refresh()
     void driver?.followHead()

@@ -1,8 +1,11 @@
 import { toFixedNumber } from '@lathmere/common'
-import { forgetErrand, noteErrand, numberAfter } from '@lathmere/framework'
+import { forgetErrand, noteErrand, numberAfter, Refused } from '@lathmere/framework'
 import { ALARMS, PROBE_OUT, probeAlarm } from './alarms'
 import type { Point } from './head'
+import { notePointing, noteRest } from './head-moves'
 import { beginTask, type Bz1Session } from './session'
+import { STATE, untilState } from './state'
+import { endErrand } from './stopping'
 
 /** The name of measuring in the browser's note. */
 export const MEASURING = 'measuring'
@@ -27,10 +30,19 @@ const travelTo = ({ x, y }: Readonly<Point>) => `G0 X${x.toFixed(3)} Y${y.toFixe
 
 /** The probe beside the head, which touches the material. */
 export class Probe {
-  /** The signal of the measurement, which ends with the next alarm. */
+  /** The signal of what the machine does for it, which ends with the next alarm, and when measuring is over. */
   private running!: AbortSignal
+  /**
+   * There while this page measures. It is over when somebody stops the machine, or has it do something else: from then
+   * on nothing drives the head, as the user may be at it.
+   */
+  private measuring?: AbortController
 
   constructor(private readonly session: Bz1Session) {}
+
+  get isMeasuring(): boolean {
+    return !!this.measuring
+  }
 
   /** Place of the head at which the probe touches this one. */
   headOver({ x, y }: Readonly<Point>): Point {
@@ -46,14 +58,14 @@ export class Probe {
 
   /** Drives the head to a place, and ends when it has arrived. */
   drive(head: Readonly<Point>): Promise<void> {
-    this.running = beginTask(this.session)
+    this.beginTask()
     return this.move(travelTo(head))
   }
 
   /** Has the machine measure while a task runs. */
   async during<T>(head: Readonly<Point>, task: () => Promise<T>): Promise<T> {
-    await this.begin()
     try {
+      await this.begin()
       return await task()
     } finally {
       await this.end(head)
@@ -62,11 +74,26 @@ export class Probe {
 
   async begin(): Promise<void> {
     const { machine, calls } = this.session
-    this.running = beginTask(this.session)
-    machine.update({ canMeasure: true })
     noteErrand(machine, MEASURING)
+    notePointing(machine)
+    const measuring = new AbortController()
+    this.measuring = measuring
+    this.beginTask()
+    machine.update({ canMeasure: true })
     await calls.stop()
+    this.running.throwIfAborted()
     await calls.measuring({ text: 'S1' })
+    // Some may measure without a state for it.
+    if (machine.info.state !== STATE.MEASURING) return
+    untilState(this.session, (state) => state !== STATE.MEASURING, measuring.signal).then(
+      () => measuring.abort(new Error('the machine does not measure any more')),
+      () => undefined,
+    )
+  }
+
+  /** Ends measuring where the head stands, as the user wants it. */
+  stop(): void {
+    this.measuring?.abort(new Refused('stop'))
   }
 
   /** Measures how far the head has to sink until what lies under the probe is in focus. */
@@ -76,10 +103,10 @@ export class Probe {
     return this.touch()
   }
 
-  /** Whatever went wrong, the probe is up again, and the head where it is wanted. */
+  /** Whatever went wrong, the probe is up again, and the head where it is wanted, unless measuring is over by then. */
   async end(head: Readonly<Point>): Promise<void> {
     try {
-      await this.putBack(head)
+      if (!this.isOver) await this.putBack(head)
     } finally {
       await this.leaveMode().catch((error) => this.session.machine.app.log.error('the machine still measures', error))
     }
@@ -88,15 +115,18 @@ export class Probe {
   /** Ends a measurement that nobody waits for any more. The user is asked about a probe that hangs out. */
   async letGo(): Promise<void> {
     const { machine, calls } = this.session
-    await this.leaveMode()
+    this.stop()
+    await endErrand(this.session)
     const code = probeAlarm(await calls.probe())
     if (code === PROBE_OUT) machine.alarms.report(code, ALARMS)
+    await noteRest(this.session)
   }
 
   /** The machine says when it has nothing more to move, which may be between two lines. */
   private async move(...lines: string[]): Promise<void> {
     const { link, calls } = this.session
     for (const line of lines) {
+      this.running.throwIfAborted()
       const arrival = link.next(ARRIVED, this.running)
       arrival.catch(() => undefined)
       await calls.say({ text: `M110 X1 Y1 Z1\nG90\n${line}` })
@@ -122,7 +152,7 @@ export class Probe {
     const { machine, calls } = this.session
     // A probe that hangs out must not be driven anywhere before the user has looked.
     if (!machine.info.canMeasure) return
-    this.running = beginTask(this.session)
+    this.beginTask()
     const { x, y } = machine.info.probeRest ?? { x: 0, y: 0 }
     await this.move(LIFT, travelTo({ x: x || PROBE_REST_X, y }))
     await calls.say({ text: 'M311 R0' })
@@ -131,7 +161,19 @@ export class Probe {
 
   private async leaveMode(): Promise<void> {
     const { machine, link, calls } = this.session
-    await calls.measuring({ text: 'S0' })
+    const { isOver } = this
+    this.measuring = undefined
+    // What has ended it has ended the machine's mode, too.
+    await (isOver ? noteRest(this.session) : calls.measuring({ text: 'S0' }))
     if (!link.closed.aborted) forgetErrand(machine, MEASURING)
+  }
+
+  private get isOver(): boolean {
+    return !this.measuring || this.measuring.signal.aborted
+  }
+
+  private beginTask(): void {
+    const alarm = beginTask(this.session)
+    this.running = this.measuring ? AbortSignal.any([alarm, this.measuring.signal]) : alarm
   }
 }

@@ -1,10 +1,11 @@
 import { PROCESSING_MODE } from '@lathmere/common'
 import { numberAfter } from '@lathmere/framework'
 import { ALARMS, pumpAlarm } from './alarms'
+import { noteRest } from './head-moves'
 import type { Bz1, Bz1Info } from './info'
 import { pumpFaults, readMark, readTaskId, readWired } from './answers'
 import type { Bz1Session } from './session'
-import { STATE, takeState } from './state'
+import { isDriving, isIdle, STATE, takeState } from './state'
 import { pauseWork } from './stopping'
 
 type Action = (session: Bz1Session, argument: string, line: string) => void
@@ -89,6 +90,16 @@ function reportAlarm(session: Bz1Session, code: string): void {
 const isExpected = ({ app }: Bz1, line: string) =>
   app.editor.page.mode === PROCESSING_MODE.LASER_CONVEYOR_FEEDER && /^M53 C[12]$/.test(line)
 
+/** Takes over what the machine does now, and looks where a program of this page's has left the head. */
+function followState(session: Bz1Session, state: number): void {
+  const { machine, hasProgram } = session
+  const { state: before } = machine.info
+  takeState(machine, state)
+  if (isIdle(state) && !isIdle(before)) session.hasProgram = false
+  if (hasProgram && isDriving(before) && !isDriving(state))
+    noteRest(session).catch((error) => machine.app.log.warn('nobody knows where the head was left', error))
+}
+
 /** Takes a line of the machine's; answers to questions are among them. */
 export function readLine(session: Bz1Session, given: string): void {
   const { machine } = session
@@ -97,7 +108,7 @@ export function readLine(session: Bz1Session, given: string): void {
   reportAlarm(session, line)
   // Other signs may stand before it.
   const [, state] = /M222 S(\d+)$/.exec(line) ?? []
-  if (state !== undefined) return takeState(machine, Number(state))
+  if (state !== undefined) return followState(session, Number(state))
   const [word, argument = ''] = line.split(' ', 2)
   ACTIONS[word]?.(session, argument, line)
 }

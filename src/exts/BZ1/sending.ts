@@ -1,21 +1,22 @@
 import type { Around, Job, Run, Transfer } from '@lathmere/framework'
 import { inQuotes } from './commands'
-import { readHead } from './head-moves'
-import { around } from './job'
+import { notePointing, readHead } from './head-moves'
+import { around, topOf } from './job'
 import { keepFields } from './kept'
 import { beginTask, type Bz1Session } from './session'
 import { untilJobIsThere } from './state'
 
 /** Sends a file. Its name tells the machine what it gets. */
 export async function upload(
-  { link }: Bz1Session,
+  session: Bz1Session,
   path: string,
   keepAs: string,
   transfer: Transfer,
   around?: Around,
 ): Promise<void> {
   const url = `/upload?filename=${keepAs}`
-  const reply = await link.upload(path, transfer, { url, isBare: true, keepAs, around })
+  session.hasProgram = true
+  const reply = await session.link.upload(path, transfer, { url, isBare: true, keepAs, around })
   if (reply?.result === 'fail') throw new Error(`the machine refused ${keepAs}`)
 }
 
@@ -32,6 +33,7 @@ export async function sendJob(
   await readHead(session)
   const { x, y } = machine.info.place
   keepFields(machine, { sentFrom: { x, y, jobId: job.id } })
+  notePointing(machine, topOf(job, machine.info))
   await calls.say({ text: `M810 ${inQuotes(job.id!)}` })
   await upload(session, job.folder + name, 'tmp.gcode', { signal: either, onProgress }, around(job, machine.info))
   await calls.hasFile({ text: 'S1' })

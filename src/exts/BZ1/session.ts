@@ -18,6 +18,8 @@ export interface Bz1Session {
   readonly aims: Partial<Record<Axis, { place: number; until: number }>>
   /** The user has sent the head somewhere, and nobody has seen it at rest since. */
   isHeadUnderway: boolean
+  /** The machine has got a frame or a job from this page, and wasn't idle again since. */
+  hasProgram: boolean
   /** The frame that this page has sent, until it is over, and the place of the head from which it counts. */
   frame?: { readonly job: Job; readonly from: Readonly<Point> }
   /** The place of the head for which that frame was made anew. */
@@ -38,6 +40,7 @@ export const openSession = (machine: Bz1, link: Link): Bz1Session => ({
   task: new AbortController(),
   aims: {},
   isHeadUnderway: false,
+  hasProgram: false,
 })
 
 /** Begins a task of the machine's, and answers the signal by which an alarm ends it. */

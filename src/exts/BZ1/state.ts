@@ -40,6 +40,22 @@ const statusOf = (state: number): Status | undefined => STATUSES[state]
 export const stateLine = (...states: readonly number[]): RegExp => new RegExp(`M222 S(?:${states.join('|')})$`)
 export const IDLE_LINE = stateLine(STATE.START, STATE.IDLE)
 
+/** The longest time for which a browser can wait (ms). */
+const LONGEST_WAIT_MS = 2 ** 31 - 1
+
+/**
+ * Waits for a state that the machine comes to. Its words may come late, from before it has begun what it is at: it says
+ * otherwise when it is asked.
+ */
+export async function untilState(
+  { machine, link, calls }: Bz1Session,
+  isWanted: (state: number) => boolean,
+  signal: AbortSignal,
+): Promise<void> {
+  do await link.next(/M222 S/, signal, LONGEST_WAIT_MS)
+  while (!isWanted((await calls.state()) ?? machine.info.state))
+}
+
 /** A job waits for the button. */
 export const isWaiting = (state: number): boolean => state === STATE.READY
 
@@ -53,6 +69,9 @@ export const hasFrame = (state: number): boolean => isFramingState(statusOf(stat
 
 /** A job waits, runs or is paused. */
 export const hasJob = (state: number): boolean => isJobState(statusOf(state))
+
+/** The head moves for a frame or a job. */
+export const isDriving = (state: number): boolean => state === STATE.FRAMING || state === STATE.WORKING
 
 /** Takes over a state that the machine has told. One without a common name says nothing about a frame. */
 export function takeState(machine: Bz1, state: number): void {

@@ -15,6 +15,8 @@ async function becomeIdle({ machine, link }: Bz1Session, end: () => Promise<unkn
 
 function stopFrame(session: Bz1Session): Promise<void> {
   const { machine, calls } = session
+  // Nobody wants it back who pushes the head now.
+  session.frame = undefined
   machine.update({ hasFrameTip: false })
   return becomeIdle(session, () => calls.frame({ text: 'S2' }))
 }
@@ -27,8 +29,8 @@ export async function stopWork(session: Bz1Session): Promise<void> {
   else await calls.stop()
 }
 
-/** Ends marking, whatever the machine calls it, unless it has turned to a frame or a job meanwhile. */
-export async function endMarking(session: Bz1Session): Promise<void> {
+/** Ends marking or measuring, whatever the machine calls it, unless it has turned to a frame or a job meanwhile. */
+export async function endErrand(session: Bz1Session): Promise<void> {
   const { calls, machine } = session
   const { state } = machine.info
   if (isIdle(state)) await calls.stop()

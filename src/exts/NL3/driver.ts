@@ -1,4 +1,4 @@
-import { fieldsOf, firmwareCalls, passChecks, type Link } from '@lathmere/framework'
+import { fieldsOf, findForPage, firmwareCalls, passChecks, type Link } from '@lathmere/framework'
 import { markBurner } from './camera-marks'
 import { MEASURE_CHECKS } from './checks'
 import { readHeads } from './fitted-heads'
@@ -59,7 +59,8 @@ export function connect(machine: Nl3, link: Link): Nl3Driver {
     async focus(point) {
       const { editor } = machine.app
       await passChecks(machine, MEASURE_CHECKS, { page: editor.page })
-      await editor.changePage('focalLen', await measureHeight(session, point))
+      const distance = await findForPage(machine, () => measureHeight(session, point))
+      if (distance !== undefined) await editor.changePage('focalLen', distance)
     },
 
     async rename(deviceName) {
