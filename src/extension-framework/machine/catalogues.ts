@@ -7,6 +7,7 @@ import {
   PATH_PLANNING,
   PROCESS_PATH,
   PROCESSING_TYPE as TYPE,
+  SAFETY_USE_NORM,
   SCAN_DIRECTION,
 } from '@/common/enums'
 import type { PageForm, ElementValues } from '../job/values'
@@ -26,6 +27,8 @@ export const SUPPORT_PAGES = {
   laserFaq: 'laser-module',
   guide: 'guide',
   updateLog: 'release-notes',
+  /** The same for all models; one that leaves its name empty does not show it. */
+  safety: SAFETY_USE_NORM,
 }
 
 /** A mode, with the key of its text and a part of its icon's name. */

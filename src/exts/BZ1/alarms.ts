@@ -10,8 +10,8 @@ const alarm = (code: string, msg: string, more: Partial<Alarm> = {}): Alarm => (
   ...more,
 })
 
-const BASEPLATE = { faqLabelKey: 'device.bz1.error.help_btn', page: 'baseplate', img: PICTURES.baseplate }
-const LEFT_OUT = { page: 'probe', img: PICTURES.probeOut }
+const BASEPLATE = { faqLabelKey: 'device.bz1.error.help_btn', helpPage: 'baseplate', img: PICTURES.baseplate }
+const LEFT_OUT = { helpPage: 'probe', img: PICTURES.probeOut }
 
 /** The probe hangs out. */
 export const PROBE_OUT = 'M363 S3'
@@ -61,7 +61,7 @@ export const ALARMS: readonly Alarm[] = [
 
 /** The alarm of the older air pump, by the numbers of what is wrong with it. */
 export const pumpAlarm = (faults: readonly number[]): Alarm => ({
-  ...alarm('M53 B1', 'device.bz1.error.m53_b1'),
+  ...alarm('M53 B1', 'device.bz1.error.m53_b1', { helpPage: '' }),
   code: faults.join(' '),
 })
 

@@ -74,3 +74,8 @@ test.each([
 test('who answers nothing leaves what was known', () => {
   expect(readInfo(ABOUT.map(() => ''))).toEqual({})
 })
+
+test('a newer air pump that tells no flow blows with all of it', () => {
+  for (const answer of ['S0', 'S3900', 'N1'])
+    expect(readInfo([answer], [ABOUT.find(([line]) => line === 'M9009')!])).toEqual({ airflow: 100 })
+})

@@ -149,7 +149,8 @@ export const ABOUT: readonly Inquiry<string, string, Partial<Bz1Info>>[] = [
       standByTime: numberAfter('C', answer),
     }),
   ],
-  ['M9009', (answer) => ({ airflow: answer ? flowPercent(numberAfter('S', answer)) : undefined })],
+  // Nobody has set the flow of a pump that tells a zero.
+  ['M9009', (answer) => ({ airflow: answer ? flowPercent(numberAfter('S', answer) || undefined) : undefined })],
   ['M9077'],
 ]
 

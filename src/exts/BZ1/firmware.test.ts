@@ -4,6 +4,12 @@ import { startBz1Device } from '../../../machines/bz1/bz1-device'
 import { createTestPage, type TestPage } from '../test-page'
 import { model } from './model'
 
+// Machines and their boards take their time, of which a test has less.
+vi.mock('@lathmere/common', async (load) => {
+  const common = await load<typeof import('@lathmere/common')>()
+  return { ...common, sleep: (ms: number) => common.sleep(ms / 20) }
+})
+
 let testPage: TestPage
 beforeEach(async () => {
   vi.stubGlobal('localStorage', { getItem: () => null })
@@ -28,11 +34,19 @@ test.each([
   await testPage.attach(machine, await (isCabled ? testPage.cable() : testPage.lineTo(device.address)))
   await testPage.files.write(FILE, '{"version": "40.32.020.2025"}')
   const progress: number[] = []
-  const install = (id: string) =>
+  const install = (id: string, { signal } = new AbortController()) =>
     machine.driver!.install!({ id, version: '40.213.007', files: [{ path: FILE, md5: 'x' }] } as never, {
-      signal: new AbortController().signal,
+      signal,
       onProgress: (share) => progress.push(share),
     })
+
+  // A user who cancels while the file rests with the machine keeps the old firmware.
+  const over = new AbortController()
+  const cancelled = install('lmr-tk5-0x20', over)
+  await expect.poll(() => progress.at(-1), { interval: 5 }).toBe(0.5)
+  over.abort()
+  await expect(cancelled).rejects.toThrow('aborted')
+  expect(device.version).toBe('40.32.013.2025')
 
   await install('lmr-tk5-0x20')
   expect(device.version).toBe('40.32.020.2025')

@@ -1,4 +1,4 @@
-import { ACCESSORY_BOARDS, ACCESSORY_FIRMWARE_ID, sleep, type AccessoryBoard } from '@lathmere/common'
+import { ACCESSORY_BOARDS, ACCESSORY_FIRMWARE_ID, orAborted, sleep, type AccessoryBoard } from '@lathmere/common'
 import {
   fieldsOf,
   type CallTable,
@@ -63,6 +63,8 @@ const IN_NETWORK = {
   progress: { url: '/system', params: { action: 'get_upgrade_progress' }, timeout: 3000, read: fieldsOf },
 } satisfies CallTable
 
+/** Milliseconds that a machine needs after an upload before it can install the file. */
+const REST_AFTER_UPLOAD_MS = 3000
 /** Milliseconds between two questions how far a board is. */
 const PROGRESS_PAUSE = 5000
 /** Number of times that a machine may say that nothing is installed yet. */
@@ -125,6 +127,7 @@ export function installer(machine: Bz1, link: Link, endUpgrade: () => Promise<un
     const end = link.next(/^M811 /, AbortSignal.any([signal, burning.signal]), BURN_LIMIT)
     end.catch(() => undefined)
     try {
+      await orAborted(sleep(REST_AFTER_UPLOAD_MS), signal)
       if (!(await burn(board))) return false
       void follow(burning, onProgress)
       const [, result, part] = (await end).trim().split(' ')

@@ -69,6 +69,7 @@ export const model: Model<Bz1Info, Bz1Driver> = {
   pictures: machinePictures(look),
   helpPages: {
     ...SUPPORT_PAGES,
+    safety: '',
     baseplate: 'baseplate',
     probe: 'measuring-probe',
     temperature: 'overheating',

@@ -1,4 +1,3 @@
-import { SAFETY_USE_NORM } from '@/common/enums'
 import { translate, type SettingItem } from '@/kit'
 import { partingChecks } from '../../checks/checks'
 import { checkFirmware, hasNewFirmware, isUpdating } from '../../firmware/firmware'
@@ -56,7 +55,6 @@ function headText({ model, info }: Machine): string | undefined {
 export function baseSettings(machine: Machine, page: MachinePage): SettingItem[] {
   const { app, info, model } = machine
   const pageOf = (name: string) => pageAbout(machine, name)
-  const site = app.site('')
   const head = headText(machine)
   // Over its own network a machine at work would lose us.
   const checks = page.isOnOwnNetwork ? partingChecks(machine) : []
@@ -123,7 +121,7 @@ export function baseSettings(machine: Machine, page: MachinePage): SettingItem[]
       ]),
       hidden: page.hasHotspotPassword === undefined,
     },
-    linkRow('safe_use_specifications', 'setting.safe_use_specifications', site && site + SAFETY_USE_NORM),
+    linkRow('safe_use_specifications', 'setting.safe_use_specifications', pageOf('safety')),
     linkRow('device_introduction', 'device.list.device_introduction', pageOf('guide')),
   ]
 }
