@@ -51,7 +51,7 @@ export function createHwHttpApi(
 
   function download({ filenameAny, filename }: Query) {
     if (filenameAny === PACKED) return packed ?? false
-    return Object.hasOwn(photos.files, filename) && Buffer.from(photos.files[filename])
+    return machine.handsOutFiles && Object.hasOwn(photos.files, filename) && Buffer.from(photos.files[filename])
   }
 
   const routes: Routes = {

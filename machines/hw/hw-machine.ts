@@ -46,6 +46,8 @@ export class HwMachine extends ReportingMachine<HwModel> {
   /** Brightness from 0 to 255, and which infrared lights are on. */
   light = FULL_LIGHT
   readonly infrared = { head: false, bed: false }
+  /** Whether it hands out the files of its cameras; one that is starting refuses. */
+  handsOutFiles = true
   /** Records that it has kept of a flame. */
   fireRecords = ''
   rest: Rest = 'P_IDLE'

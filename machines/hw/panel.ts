@@ -79,6 +79,13 @@ export function hwPanel(machine: HwMachine, doorTroubles: Controls): MachinePane
           isFatal = on
         },
       },
+      files: {
+        label: "Hands out its cameras' files",
+        get: () => machine.handsOutFiles,
+        set: (handsOut) => {
+          machine.handsOutFiles = handsOut
+        },
+      },
       sleep: { label: 'Fall asleep', press: () => machine.fallAsleep(), isEnabled: () => machine.state === 'idle' },
       ...doorTroubles,
     },

@@ -92,8 +92,16 @@ export function photograph(session: Hw2Session, camera: CameraName, request?: Re
 export const photographSpot = (session: Hw2Session, camera: CameraName): Promise<Blob> =>
   whileLit(session, 0, camera, () => takePhoto(session, camera, EXPOSURES[camera].spot))
 
-export function readCameraFile({ calls, cameraFiles }: Hw2Session, name: string): Promise<string> {
-  const asked = cameraFiles.get(name) ?? calls.cameraFile({ params: { filename: name } })
+async function askForCameraFile({ calls }: Hw2Session, name: string): Promise<string> {
+  const text = await calls.cameraFile({ params: { filename: name } })
+  const isWhole = name !== 'global_calib.json' || ['image_src_w', 'image_src_h'].every((size) => text.includes(size))
+  if (!isWhole) throw new Error('the file of the camera over the bed lacks the size of its photos')
+  return text
+}
+
+export function readCameraFile(session: Hw2Session, name: string): Promise<string> {
+  const { cameraFiles } = session
+  const asked = cameraFiles.get(name) ?? askForCameraFile(session, name)
   cameraFiles.set(name, asked)
   asked.catch(() => cameraFiles.delete(name))
   return asked
