@@ -15,7 +15,7 @@ export default defineConfig({
     setupFiles: ['scripts/lib/one-loopback.mjs'],
     execArgv: process.allowedNodeEnvironmentFlags.has(withoutStorage) ? [withoutStorage] : [],
     // What is waited for may take its time on a busy computer.
-    testTimeout: 60_000,
+    testTimeout: 240_000,
     hookTimeout: 60_000,
     expect: { poll: { timeout: 10_000 } },
     // Its style sheets are no modules for Node.

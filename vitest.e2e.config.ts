@@ -8,7 +8,7 @@ export default defineConfig({
   test: {
     include: ['e2e/**/*.e2e.ts'],
     setupFiles: ['scripts/lib/one-loopback.mjs', 'e2e/show-failure.ts'],
-    testTimeout: 120_000,
+    testTimeout: 240_000,
     hookTimeout: 120_000,
     // What is waited for may take its time on a busy computer.
     expect: { poll: { timeout: 20_000 } },

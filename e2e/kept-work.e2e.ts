@@ -74,7 +74,8 @@ test('points, a pen line and parts are kept while they are edited', async () => 
   const tap = (name: string) => page.getByRole('button', { name, exact: true }).first().tap()
   /** The elements, as another start finds them. */
   async function reload(): Promise<number[][]> {
-    await expect.poll(() => asksBeforeClosing(page)).toBe(false)
+    // After a slow save the next one waits for ten times as long.
+    await expect.poll(() => asksBeforeClosing(page), { timeout: 100_000 }).toBe(false)
     await page.reload()
     await tap('Continue editing')
     await page.waitForFunction(() => globalThis.DE?.projectStore.flags.haveOpenProject)

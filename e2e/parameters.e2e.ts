@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { startApp } from './harness'
 
 const SQUARE = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 30 30" width="30mm" height="30mm">
@@ -22,6 +22,7 @@ test.each(['phone', 'pad'] as const)(
   'a %s sets material, power, speed and passes of one and of several elements, and the job has them',
   async (screen) => {
     const app = await startApp({ machines: ['TK2'], screen })
+    onTestFinished(app.close)
     const { page } = app
     const isPhone = screen === 'phone'
     const tap = (name: string | RegExp) => page.getByRole('button', { name }).first().tap()
@@ -35,72 +36,68 @@ test.each(['phone', 'pad'] as const)(
     }
     const closePanel = () =>
       isPhone ? page.locator('.common-modal:visible').getByRole('button', { name: 'Close' }).tap() : tap(/^Parameters$/)
-    try {
-      await tap('Agree and continue')
-      await page.evaluate(() => localStorage.setItem('learningStatus', 'true'))
-      await tap('Connect machine')
-      await page.getByRole('dialog').getByRole('button', { name: 'TK2' }).tap()
-      await tap('Done')
-      await tap('New project')
-      await page.locator('.action-sheet').getByRole('button', { name: 'New project' }).tap()
-      await page.waitForURL(/#\/editor/)
-      await page.waitForFunction(() => dCanvasManager.pages.canvas)
 
-      // Nobody burns by accident what has not been set up: the question leads to the parameters.
-      const first = await page.evaluate(insert, SQUARE)
-      const second = await page.evaluate(insert, SQUARE)
-      const process = page.locator('.common-modal:visible').getByRole('button', { name: 'Process' })
-      await tap('Process')
-      await process.tap()
-      await tap('Set parameters')
-      await summary.getByText('Not set yet').waitFor()
+    await tap('Agree and continue')
+    await page.evaluate(() => localStorage.setItem('learningStatus', 'true'))
+    await tap('Connect machine')
+    await page.getByRole('dialog').getByRole('button', { name: 'TK2' }).tap()
+    await tap('Done')
+    await tap('New project')
+    await page.locator('.action-sheet').getByRole('button', { name: 'New project' }).tap()
+    await page.waitForURL(/#\/editor/)
+    await page.waitForFunction(() => dCanvasManager.pages.canvas)
 
-      await tap(/^Settings$/)
-      await tap(/^Material/)
-      await tap(/^Basswood plywood/)
-      await tap('Confirm')
-      await page.getByRole('button', { name: 'Material Basswood plywood' }).waitFor()
-      if (isPhone) await closePanel()
-      await page.evaluate(select, [second])
-      await expect.poll(shownValues).toEqual(['32 %', '50 mm/s', '1'])
+    // Nobody burns by accident what has not been set up: the question leads to the parameters.
+    const first = await page.evaluate(insert, SQUARE)
+    const second = await page.evaluate(insert, SQUARE)
+    const process = page.locator('.common-modal:visible').getByRole('button', { name: 'Process' })
+    await tap('Process')
+    await process.tap()
+    await tap('Set parameters')
+    await summary.getByText('Not set yet').waitFor()
 
-      // One element by hand.
-      await summary.tap()
-      await type('Power', '61')
-      await type('Passes', '3')
-      await closePanel()
-      await expect.poll(shownValues).toEqual(['61 %', '50 mm/s', '3'])
+    await tap(/^Settings$/)
+    await tap(/^Material/)
+    await tap(/^Basswood plywood/)
+    await tap('Confirm')
+    await page.getByRole('button', { name: 'Material Basswood plywood' }).waitFor()
+    if (isPhone) await closePanel()
+    await page.evaluate(select, [second])
+    await expect.poll(shownValues).toEqual(['32 %', '50 mm/s', '1'])
 
-      // Both together: what differs is told, and what is changed holds for both.
-      await page.evaluate(select, [first, second])
-      await summary.getByText('Mixed').waitFor()
-      await summary.tap()
-      await page.getByRole('button', { name: 'Power Mixed' }).waitFor()
-      await type('Speed', '44')
-      await closePanel()
+    // One element by hand.
+    await summary.tap()
+    await type('Power', '61')
+    await type('Passes', '3')
+    await closePanel()
+    await expect.poll(shownValues).toEqual(['61 %', '50 mm/s', '3'])
 
-      // The other one as a sample was burnt.
-      await page.evaluate(select, [first])
-      await expect.poll(shownValues).toEqual(['32 %', '44 mm/s', '1'])
-      await summary.tap()
-      if (!isPhone) await tap('Test array')
-      await tap('Power 26 %, Speed 68 mm/s')
-      await page.getByText('Power 26 % · Speed 68 mm/s').first().waitFor()
-      if (!isPhone) await page.getByRole('dialog').getByRole('button', { name: 'Close' }).tap()
-      await closePanel()
+    // Both together: what differs is told, and what is changed holds for both.
+    await page.evaluate(select, [first, second])
+    await summary.getByText('Mixed').waitFor()
+    await summary.tap()
+    await page.getByRole('button', { name: 'Power Mixed' }).waitFor()
+    await type('Speed', '44')
+    await closePanel()
 
-      await tap('Process')
-      await process.tap()
-      await page.waitForURL(/#\/process/)
-      await expect.poll(() => page.evaluate(jobValues), { timeout: 10_000 }).toHaveLength(2)
-      expect((await page.evaluate(jobValues)).sort()).toEqual([
-        [26, 68, 1],
-        [61, 44, 3],
-      ])
-      expect(app.errors).toEqual([])
-    } finally {
-      await app.close()
-    }
+    // The other one as a sample was burnt.
+    await page.evaluate(select, [first])
+    await expect.poll(shownValues).toEqual(['32 %', '44 mm/s', '1'])
+    await summary.tap()
+    if (!isPhone) await tap('Test array')
+    await tap('Power 26 %, Speed 68 mm/s')
+    await page.getByText('Power 26 % · Speed 68 mm/s').first().waitFor()
+    if (!isPhone) await page.getByRole('dialog').getByRole('button', { name: 'Close' }).tap()
+    await closePanel()
+
+    await tap('Process')
+    await process.tap()
+    await page.waitForURL(/#\/process/)
+    await expect.poll(() => page.evaluate(jobValues), { timeout: 10_000 }).toHaveLength(2)
+    expect((await page.evaluate(jobValues)).sort()).toEqual([
+      [26, 68, 1],
+      [61, 44, 3],
+    ])
+    expect(app.errors).toEqual([])
   },
-  120_000,
 )

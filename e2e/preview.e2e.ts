@@ -1,5 +1,5 @@
 import sharp from 'sharp'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { placeOf, type App } from './harness'
 import { openPreview } from './preview-page'
 
@@ -106,49 +106,45 @@ test('wide lines, colours and pictures lie where the job has them; an even grey 
       .toBuffer(),
   }
   const own = await openPreview(files, ['gcode.txt', 'points-0', 'list.json'])
-  try {
-    await own.page.getByRole('button', { name: 'Show all' }).waitFor()
-    const { data, info } = await sharp(await own.page.locator('.surface canvas').screenshot())
-      .removeAlpha()
-      .raw()
-      .toBuffer({ resolveWithObject: true })
-    /** Left, top, right and bottom of a colour, in pixels. */
-    const place = (...color: number[]) => {
-      const box = [Infinity, Infinity, -Infinity, -Infinity]
-      for (let pixel = 0; pixel < info.width * info.height; pixel++) {
-        if (color.some((value, channel) => Math.abs(data[3 * pixel + channel] - value) > 8)) continue
-        const x = pixel % info.width
-        const y = Math.floor(pixel / info.width)
-        box.splice(0, 4, Math.min(box[0], x), Math.min(box[1], y), Math.max(box[2], x + 1), Math.max(box[3], y + 1))
-      }
-      return box
+  onTestFinished(own.close)
+  await own.page.getByRole('button', { name: 'Show all' }).waitFor()
+  const { data, info } = await sharp(await own.page.locator('.surface canvas').screenshot())
+    .removeAlpha()
+    .raw()
+    .toBuffer({ resolveWithObject: true })
+  /** Left, top, right and bottom of a colour, in pixels. */
+  const place = (...color: number[]) => {
+    const box = [Infinity, Infinity, -Infinity, -Infinity]
+    for (let pixel = 0; pixel < info.width * info.height; pixel++) {
+      if (color.some((value, channel) => Math.abs(data[3 * pixel + channel] - value) > 8)) continue
+      const x = pixel % info.width
+      const y = Math.floor(pixel / info.width)
+      box.splice(0, 4, Math.min(box[0], x), Math.min(box[1], y), Math.max(box[2], x + 1), Math.max(box[3], y + 1))
     }
-    // The longest thing tells most exactly how large a millimetre is. Wide lines have round ends.
-    const [left, top, right, bottom] = place(0, 255, 0)
-    // At a soft edge half a pixel is missing.
-    const scale = (right - left + 1) / 90
-    const middle = [(left + right) / 2, (top + bottom) / 2]
-    const inPicture = (point: [x: number, y: number]) =>
-      point.map((value, axis) => Math.round((value - [60, 45][axis]) * scale + middle[axis]))
-    const inJob = (box: number[]) =>
-      box.map((value, index) => (value - middle[index % 2]) / scale + [60, 45][index % 2])
-    // A pixel of the picture is a millimetre wide, and its edges are soft.
-    const near = (...box: number[]) => box.map((value) => expect.closeTo(value, -0.2))
-    expect(inJob([left, top, right, bottom])).toEqual(near(15, 40, 105, 50))
-    // The head's ways back are red, too.
-    expect(inJob(place(255, 0, 0)).slice(0, 3)).toEqual(near(10, 10, 50))
-    expect(inJob(place(0, 0, 255))).toEqual(near(10, 20, 50, 30))
-    const greys: number[] = []
-    for (let x = 25; x < 55; x += 0.5)
-      for (let y = 62; y < 78; y += 0.1) {
-        const [column, row] = inPicture([x, y])
-        greys.push(data[3 * (row * info.width + column)])
-      }
-    // Those ways lie over it.
-    expect(Math.min(...greys)).toBeGreaterThan(100)
-    expect(Math.max(...greys)).toBeLessThan(200)
-    expect(own.errors).toEqual([])
-  } finally {
-    await own.close()
+    return box
   }
+  // The longest thing tells most exactly how large a millimetre is. Wide lines have round ends.
+  const [left, top, right, bottom] = place(0, 255, 0)
+  // At a soft edge half a pixel is missing.
+  const scale = (right - left + 1) / 90
+  const middle = [(left + right) / 2, (top + bottom) / 2]
+  const inPicture = (point: [x: number, y: number]) =>
+    point.map((value, axis) => Math.round((value - [60, 45][axis]) * scale + middle[axis]))
+  const inJob = (box: number[]) => box.map((value, index) => (value - middle[index % 2]) / scale + [60, 45][index % 2])
+  // A pixel of the picture is a millimetre wide, and its edges are soft.
+  const near = (...box: number[]) => box.map((value) => expect.closeTo(value, -0.2))
+  expect(inJob([left, top, right, bottom])).toEqual(near(15, 40, 105, 50))
+  // The head's ways back are red, too.
+  expect(inJob(place(255, 0, 0)).slice(0, 3)).toEqual(near(10, 10, 50))
+  expect(inJob(place(0, 0, 255))).toEqual(near(10, 20, 50, 30))
+  const greys: number[] = []
+  for (let x = 25; x < 55; x += 0.5)
+    for (let y = 62; y < 78; y += 0.1) {
+      const [column, row] = inPicture([x, y])
+      greys.push(data[3 * (row * info.width + column)])
+    }
+  // Those ways lie over it.
+  expect(Math.min(...greys)).toBeGreaterThan(100)
+  expect(Math.max(...greys)).toBeLessThan(200)
+  expect(own.errors).toEqual([])
 })

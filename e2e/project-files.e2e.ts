@@ -154,7 +154,7 @@ test('a project is the same after a restart, from the list of projects and from 
   expect(openAfter).toBe(openBefore - 1)
   expect(app.errors).toEqual([])
   await app.close()
-}, 120_000)
+})
 
 test('a project file that is dropped on the editor takes the place of the open project', async () => {
   // Projects of an earlier run would be asked about first.
@@ -199,7 +199,7 @@ test('a project file that is dropped on the editor takes the place of the open p
   expect(await page.evaluate(() => DE.projectStore.saveCurrent())).toBe(true)
   expect(app.errors).toEqual([])
   await app.close()
-}, 120_000)
+})
 
 /** More of them find more: STEPS=500 for an evening. */
 const STEPS = Number(process.env.STEPS ?? 60)

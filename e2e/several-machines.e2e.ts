@@ -62,7 +62,7 @@ test(
     await road.closeSheet()
     await stateAt(VR1, 'activity').toBe(null)
 
-    await setParameters(page, 'shape', { power: 40, speed: 2 })
+    await setParameters(page, 'shape', { power: 40, speed: 2, repeat: 10 })
     await tap('Process')
     await road.tapSheet('Process')
     await tap('Got it')
@@ -138,7 +138,7 @@ test(
   { timeout: 120_000 },
   async () => {
     const { page } = road.app
-    await setParameters(page, 'shape', { power: 40, speed: 2 })
+    await setParameters(page, 'shape', { power: 40, speed: 2, repeat: 10 })
     await tap('Process')
     await road.tapSheet('Process')
     await startJob()

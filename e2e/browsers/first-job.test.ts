@@ -69,19 +69,23 @@ const BROWSERS = [
   { name: 'WebKit', program: findWebKitDriver(), open: openWebKit },
 ].filter(({ program }) => program)
 
-test.concurrent.each(BROWSERS)('a drawing is brought into $name and burnt', async ({ name, open }) => {
-  const options = { machines: ['TK2'], speed: 20 }
-  const { url, stop } = await startHostProgram(options)
-  const closing: (() => Promise<unknown>)[] = [stop]
-  try {
-    const [machine] = await startMachines(url, options, closing)
+test.concurrent.for(BROWSERS)(
+  'a drawing is brought into $name and burnt',
+  async ({ name, open }, { onTestFinished }) => {
+    const options = { machines: ['TK2'], speed: 20 }
+    // What can't be closed keeps nothing else alive: each has a call of its own.
+    const host = await startHostProgram(options)
+    onTestFinished(host.stop)
+    const closing: (() => Promise<unknown>)[] = []
+    onTestFinished(async () => {
+      await Promise.all(closing.map((stop) => stop()))
+    })
+    const [machine] = await startMachines(host.url, options, closing)
     const browser = await open()
-    closing.push(browser.close)
-    await burnDrawing(browser, url, machine).catch(async (error) => {
+    onTestFinished(browser.close)
+    await burnDrawing(browser, host.url, machine).catch(async (error) => {
       console.log(`${name} shows: ${await browser.ask(() => document.body.innerText)}`)
       throw error
     })
-  } finally {
-    for (const step of closing.reverse()) await step()
-  }
-})
+  },
+)

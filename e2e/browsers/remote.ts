@@ -8,7 +8,7 @@ export interface Remote {
   tapAt(x: number, y: number): Promise<unknown>
   /** The browser's own button. */
   pressBack(): Promise<unknown>
-  close(): Promise<unknown>
+  close(): Promise<void>
 }
 
 const LONGEST_WAIT = 60_000

@@ -131,6 +131,8 @@ describe.each(['phone', 'pad'] as const)('on a %s', (screen) => {
     await open()
     await clearBed()
     await begin()
+    // The marks are filmed while they burn, however long the steps until then take here.
+    app.device.machine.timeFactor = 0.01
     await tick('The pattern is finished')
     await tap('Next')
     await shot('film')

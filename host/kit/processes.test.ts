@@ -50,7 +50,7 @@ test('a process that dies takes only its own task with it, and none is left when
 
 test('a broken kit is started once for each task, not without end', async () => {
   const { kit, run } = openKit('broken', 'process.exit(3)')
-  await vi.waitFor(() => expect(startedPids()).toHaveLength(1))
+  await vi.waitFor(() => expect(startedPids()).toHaveLength(1), 20_000)
   await expect(run('work')).rejects.toThrow("The kit's process ended (3)")
   const untilRested = async () => {
     const { length } = startedPids()

@@ -1,9 +1,8 @@
-import { existsSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { once } from 'node:events'
 import { createServer, request, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
-import { setTimeout as wait } from 'node:timers/promises'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import WebSocket, { WebSocketServer } from 'ws'
 import { fromPage } from '../paths/path-resolver'
@@ -107,18 +106,22 @@ describe('paths', () => {
 test('a write that breaks off leaves the old file, and so does a broken append', async () => {
   const file = join(host.folders.root, 'project.lmr')
   writeFileSync(file, 'the old project')
+  /** What the file holds, and what is being written beside it. */
+  const readAll = () =>
+    readdirSync(host.folders.root)
+      .filter((name) => name === 'project.lmr' || name.endsWith('.part'))
+      .map((name) => readFileSync(join(host.folders.root, name), 'utf8'))
+      .join()
   for (const isAppend of [false, true]) {
     const { hostname, port } = new URL(host.url)
     const path = `/savefile?type=fullpath&path=project.lmr&isAppend=${isAppend}`
     const headers = { ...host.asPage, 'content-length': 1000 }
     const sent = request({ host: hostname, port, method: 'POST', path, headers }).on('error', () => undefined)
     sent.write('half a new')
-    await wait(100)
+    await expect.poll(readAll).toContain('half a new')
     sent.destroy()
-    await wait(100)
-    expect(readFileSync(file, 'utf8')).toBe('the old project')
+    await expect.poll(readAll).toBe('the old project')
   }
-  expect((await host.ask('/readdir?path=')).text).not.toContain('.part')
 })
 
 test('parts are joined in order, and a folder as target gets a new file each time', async () => {

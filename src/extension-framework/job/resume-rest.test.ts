@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { createMachine, MACHINE_INFO } from '../machine/machine'
 import type { Model, Status } from '../machine/model'
 import { createTestApp } from '../machine/test-app'
@@ -6,6 +6,8 @@ import type { Job } from './job'
 import { followJob } from './job-monitor'
 import { progressOf } from './job-progress'
 import { resumeRest } from './resume-rest'
+
+vi.useFakeTimers()
 
 const MINUTE = 60_000
 const begun = (minutes: number) => ({ currentStatus: 'START_PROCESS', finishedAt: Date.now() - minutes * MINUTE })
@@ -42,7 +44,7 @@ test.each<[string, task: object, job: object, done?: object, told?: Status]>([
 })
 
 test.each([
-  ['FINISH_PROCESS', { 0: expect.closeTo(0, 0) }],
+  ['FINISH_PROCESS', { 0: 0 }],
   ['CANCEL_PROCESS', undefined],
 ])(
   'a page that is loaded anew at once knows the end of a run as %s, which the list does not yet',
