@@ -11,7 +11,7 @@ const { screen, tap, tapSheet, told, press, machine, shot } = road
 const FRAME_WAITS = { label: 'Start framing', isEnabled: true }
 const OUTLINE = [120, 80, 150, 80, 150, 100, 120, 100, 120, 80]
 
-test('a shape is burnt where the cross and the light spot have framed it', { timeout: 180_000 }, async () => {
+test('a shape is burnt where the cross and the light spot have framed it', async () => {
   const { page } = road.app
   await road.openEditor()
   await road.draw([120, 80, 30, 20])
@@ -86,40 +86,36 @@ test('a shape is burnt where the cross and the light spot have framed it', { tim
   expect(road.app.errors).toEqual([])
 })
 
-test(
-  'four stickers that are marked at the machine lead to photos behind the design',
-  { timeout: 120_000 },
-  async () => {
-    const { page } = road.app
-    const takePhoto = async () => {
-      await tap('Camera')
-      await page.locator('.action-sheet').getByRole('button', { name: 'Camera' }).tap()
-    }
-    const isMeasured = () => told('Focusing…').then(() => page.getByText('Focusing…').waitFor({ state: 'detached' }))
-    // A phone leaves a cancelled job by itself.
-    if (screen === 'pad') await page.goBack()
-    await page.waitForURL(/#\/editor/)
-    await press({ action: 'speed', factor: 5 })
-    await press({ action: 'move', x: 200, y: 200 })
-    await takePhoto()
-    await tap('Start')
-    await tap('Next')
-    await told('Step 2: Mark the stickers')
-    await page.waitForFunction(() => (DE.deviceManager.machine as Bz1).info.state === 5)
-    for (const [x, y] of [60, 330].flatMap((y) => [60, 360].map((x) => [x, y]))) await press({ action: 'move', x, y })
-    for (const name of ['Undo', 'Redo']) await page.getByRole('button', { name }).last().tap()
-    await tap('Done')
-    await isMeasured()
-    await shot('photo')
-    expect(await page.evaluate(() => !!dCanvasManager.pages.canvas!.viewport.bgLayer.sprite)).toBe(true)
-    await takePhoto()
-    await isMeasured()
-    await machine('complaints').toEqual([])
-    expect(road.app.errors).toEqual([])
-  },
-)
+test('four stickers that are marked at the machine lead to photos behind the design', async () => {
+  const { page } = road.app
+  const takePhoto = async () => {
+    await tap('Camera')
+    await page.locator('.action-sheet').getByRole('button', { name: 'Camera' }).tap()
+  }
+  const isMeasured = () => told('Focusing…').then(() => page.getByText('Focusing…').waitFor({ state: 'detached' }))
+  // A phone leaves a cancelled job by itself.
+  if (screen === 'pad') await page.goBack()
+  await page.waitForURL(/#\/editor/)
+  await press({ action: 'speed', factor: 5 })
+  await press({ action: 'move', x: 200, y: 200 })
+  await takePhoto()
+  await tap('Start')
+  await tap('Next')
+  await told('Step 2: Mark the stickers')
+  await page.waitForFunction(() => (DE.deviceManager.machine as Bz1).info.state === 5)
+  for (const [x, y] of [60, 330].flatMap((y) => [60, 360].map((x) => [x, y]))) await press({ action: 'move', x, y })
+  for (const name of ['Undo', 'Redo']) await page.getByRole('button', { name }).last().tap()
+  await tap('Done')
+  await isMeasured()
+  await shot('photo')
+  expect(await page.evaluate(() => !!dCanvasManager.pages.canvas!.viewport.bgLayer.sprite)).toBe(true)
+  await takePhoto()
+  await isMeasured()
+  await machine('complaints').toEqual([])
+  expect(road.app.errors).toEqual([])
+})
 
-test('a test card that waits is sent again when the head was pushed', { timeout: 120_000 }, async () => {
+test('a test card that waits is sent again when the head was pushed', async () => {
   const { page } = road.app
   await page.evaluate(() => {
     location.hash = '#/custom-material'

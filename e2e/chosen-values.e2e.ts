@@ -19,7 +19,7 @@ describe.each(['phone', 'pad'] as const)('on a %s', (usual) => {
     const road = machineRoad('VR1', 5, usual)
     const { tap, tapSheet, told, press, machine, shot, choose, type, closeSheet } = road
 
-    test('a ring around what the chuck holds is framed and burnt', { timeout: 180_000 }, async () => {
+    test('a ring around what the chuck holds is framed and burnt', async () => {
       const { page } = road.app
       const parameters = page.locator('.element-container__summary')
       const setPower = async () => {
@@ -69,7 +69,7 @@ describe.each(['phone', 'pad'] as const)('on a %s', (usual) => {
     const road = machineRoad('HW1', 5, usual, ['NL1'])
     const { tap, told, shot, choose, type, closeSheet, tapOnPage } = road
 
-    test('no value outlives the range or the laser for which it was chosen', { timeout: 180_000 }, async () => {
+    test('no value outlives the range or the laser for which it was chosen', async () => {
       const { page } = road.app
       await road.openEditor()
       // Below the messages, which may come at any time.

@@ -15,7 +15,7 @@ type Place = [x: number, y: number]
 
 const MM_PER_PIXEL = 25.4 / 96
 
-test('a drawing is made, mended and kept on the canvas in its size, whatever fails', { timeout: 180_000 }, async () => {
+test('a drawing is made, mended and kept on the canvas in its size, whatever fails', async () => {
   const { page, context } = app
   const button = (name: string) => page.getByRole('button', { name, exact: true }).last()
   await button('Agree and continue').tap()

@@ -80,7 +80,7 @@ describe.each(['phone', 'pad'] as const)('on a %s', (screen) => {
     await (await chooser).setFiles(join(folder, name))
   }
 
-  test('someone draws, connects a machine, burns a job and finds it all again', { timeout: 180_000 }, async () => {
+  test('someone draws, connects a machine, burns a job and finds it all again', async () => {
     const { page } = app
     await tap('Agree and continue')
     await page.waitForURL(/#\/main\/home/)

@@ -35,7 +35,7 @@ async function brightSpan(at: number, isDown: boolean): Promise<number[]> {
   return [isBright.indexOf(true) + start, isBright.lastIndexOf(true) + start]
 }
 
-test('a shape that is put on a thing in the photo is burnt on that thing', { timeout: 180_000 }, async () => {
+test('a shape that is put on a thing in the photo is burnt on that thing', async () => {
   const { page } = road.app
   await press({ action: 'thickness', value: 9 })
   await road.openEditor()

@@ -12,7 +12,7 @@ const x = 175
 const y = 105
 const SIDE = 30
 
-test('a hill is measured under the head, and a shape burnt on it in focus', { timeout: 240_000 }, async () => {
+test('a hill is measured under the head, and a shape burnt on it in focus', async () => {
   const { page } = road.app
   await press({ action: 'load', value: 'hill' })
   await press({ action: 'top', value: 15 })

@@ -11,7 +11,7 @@ const x = 155
 const y = 52
 const SIDE = 16
 
-test('a shape that is put on a thing in the photo is burnt on that thing', { timeout: 180_000 }, async () => {
+test('a shape that is put on a thing in the photo is burnt on that thing', async () => {
   const { page } = road.app
   // On phones the machine can only be told to measure in the middle of its bed.
   await press({ action: 'load', value: screen === 'pad' ? 'tags' : 'sheet' })

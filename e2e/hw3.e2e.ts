@@ -27,43 +27,39 @@ async function takeCloseUp() {
   await isFree('Take close-up photo')
 }
 
-test(
-  'what the head measures and sees is where the overview shows it, and so is the job',
-  { timeout: 180_000 },
-  async () => {
-    const { app } = road
-    await layTags()
-    await app.page.evaluate(() => localStorage.setItem('allModes', 'Reveal'))
-    await app.page.reload()
-    await road.openEditor()
-    await told('Refreshed')
-    await tap('Precise measuring')
-    await told('Tap the point on the canvas where the machine should measure.')
-    await tapOnPage(X, Y)
-    await told('Measured')
-    await expect
-      .poll(() => app.page.evaluate(() => DE.deviceManager.machine!.app.editor.page.form.thickness))
-      .toBe(HEIGHT)
-    await takeCloseUp()
-    await shot('close-up')
+test('what the head measures and sees is where the overview shows it, and so is the job', async () => {
+  const { app } = road
+  await layTags()
+  await app.page.evaluate(() => localStorage.setItem('allModes', 'Reveal'))
+  await app.page.reload()
+  await road.openEditor()
+  await told('Refreshed')
+  await tap('Precise measuring')
+  await told('Tap the point on the canvas where the machine should measure.')
+  await tapOnPage(X, Y)
+  await told('Measured')
+  await expect
+    .poll(() => app.page.evaluate(() => DE.deviceManager.machine!.app.editor.page.form.thickness))
+    .toBe(HEIGHT)
+  await takeCloseUp()
+  await shot('close-up')
 
-    await draw(TAG_DESIGN)
-    await tap('Process')
-    await road.sendJob()
-    await press({ action: 'start' })
-    await told('Job complete')
-    await shot('finished')
-    const box = { left: 1200, top: 300, right: 2100, bottom: 1000 }
-    const burnt = { box, cells: (await readBed(app.machines[0])).read(box) }
-    const [left, top, width, height] = TAG_DESIGN
-    const right = left + width
-    const bottom = top + height
-    const outline = [left, top, right, top, right, bottom, left, bottom, left, top]
-    expect(compareLines(burnt, [outline])).toEqual({ stray: 0, missing: 0 })
-    await machine('complaints').toEqual([])
-    expect(app.errors).toEqual([])
-  },
-)
+  await draw(TAG_DESIGN)
+  await tap('Process')
+  await road.sendJob()
+  await press({ action: 'start' })
+  await told('Job complete')
+  await shot('finished')
+  const box = { left: 1200, top: 300, right: 2100, bottom: 1000 }
+  const burnt = { box, cells: (await readBed(app.machines[0])).read(box) }
+  const [left, top, width, height] = TAG_DESIGN
+  const right = left + width
+  const bottom = top + height
+  const outline = [left, top, right, top, right, bottom, left, bottom, left, top]
+  expect(compareLines(burnt, [outline])).toEqual({ stray: 0, missing: 0 })
+  await machine('complaints').toEqual([])
+  expect(app.errors).toEqual([])
+})
 
 test('the thickness and both ways to measure it stay on one line', async () => {
   const { page } = road.app

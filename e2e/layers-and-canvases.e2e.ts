@@ -57,7 +57,7 @@ async function reload() {
   await app.page.waitForURL(/#\/editor/)
 }
 
-test('canvases are added, drawn on, named, sorted and deleted', { timeout: 120_000 }, async () => {
+test('canvases are added, drawn on, named, sorted and deleted', async () => {
   const { page } = app
   const card = (name: string) => page.locator('.canvas-card', { hasText: name })
   const types = () => app.page.evaluate(() => dCanvasManager.pages.records().map(({ type }) => type))
@@ -110,7 +110,7 @@ test('canvases are added, drawn on, named, sorted and deleted', { timeout: 120_0
   expect(app.errors).toEqual([])
 })
 
-test('elements move to layers, which are sorted, named, hidden and deleted', { timeout: 120_000 }, async () => {
+test('elements move to layers, which are sorted, named, hidden and deleted', async () => {
   const { page } = app
   const names = () => namesIn('layer-row__name')
   const colors = () =>

@@ -30,7 +30,7 @@ async function readCross(source: number): Promise<[x: string, y: string]> {
   return [middle(columns).toFixed(1), (-middle(rows)).toFixed(1)]
 }
 
-test('both light sources burn where the design lies once they are lined up', { timeout: 120_000 }, async () => {
+test('both light sources burn where the design lies once they are lined up', async () => {
   const { page } = road.app
   await road.openEditor()
   await press({ action: 'thickness', value: 0.3 })

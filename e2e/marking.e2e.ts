@@ -70,7 +70,7 @@ const lastState = () =>
     return words.find((word: string) => word.startsWith('M222'))
   })
 
-test('shapes that are marked with the machine lie on the canvas', { timeout: 180_000 }, async () => {
+test('shapes that are marked with the machine lie on the canvas', async () => {
   const { page } = road.app
   const dialog = page.locator('.marking')
   await road.openEditor()

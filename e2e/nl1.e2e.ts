@@ -10,7 +10,7 @@ const { tap, tapSheet, told, press, machine, shot } = road
 /** Where the blade cuts what lies at 60 mm: its area begins 35 mm beside the bed's edge. */
 const OUTLINE = [95, 40, 125, 40, 125, 60, 95, 60, 95, 40]
 
-test('a shape is framed by the laser and cut by the blade where it lies', { timeout: 180_000 }, async () => {
+test('a shape is framed by the laser and cut by the blade where it lies', async () => {
   const { page } = road.app
   await press({ action: 'load', value: 'sheet' })
   await road.openEditor()
@@ -80,7 +80,7 @@ describe('with one piece for two tools', () => {
     return compareLines(marks, [[left, 40, left + 30, 40, left + 30, 60, left, 60, left, 40]])
   }
 
-  test('what was engraved is cut out where it lies, and the other way round', { timeout: 240_000 }, async () => {
+  test('what was engraved is cut out where it lies, and the other way round', async () => {
     const { page } = road.app
     const place = () => page.evaluate(() => Math.round(dCanvasManager.pages.canvas!.elements.find()[0]?.x))
     await page.evaluate(() => localStorage.setItem('process-preview-first-tip', '1'))

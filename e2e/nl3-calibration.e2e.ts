@@ -7,9 +7,7 @@ import { machineRoad } from './machine-road'
 const road = machineRoad('NL3', 10)
 const { tap, tapSheet, told, press, machine, shot } = road
 
-const LIMIT = { timeout: 180_000 }
-
-test('a phone camera is calibrated before its first photo, which then lies under the design', LIMIT, async () => {
+test('a phone camera is calibrated before its first photo, which then lies under the design', async () => {
   const { page } = road.app
   await road.openEditor()
   const takePhoto = async () => {
@@ -49,7 +47,7 @@ test('a phone camera is calibrated before its first photo, which then lies under
   expect(markOnPhoto).toBeLessThan(await page.evaluate(readPhoto, [60, 250]))
 })
 
-test('a laser that is new and sits askew burns where the design lies once it is calibrated', LIMIT, async () => {
+test('a laser that is new and sits askew burns where the design lies once it is calibrated', async () => {
   const { page } = road.app
   await press({ action: 'besideX', value: 1 })
   await press({ action: 'exchange' })

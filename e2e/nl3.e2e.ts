@@ -16,7 +16,7 @@ const WRONG = [
 
 const OUTLINE = [60, 40, 90, 40, 90, 60, 60, 60, 60, 40]
 
-test('a shape is framed by the red cross and burnt by the laser where it lies', { timeout: 180_000 }, async () => {
+test('a shape is framed by the red cross and burnt by the laser where it lies', async () => {
   const { page } = road.app
   await road.openEditor()
   await road.draw([60, 40, 30, 20])

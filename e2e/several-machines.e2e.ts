@@ -46,56 +46,52 @@ async function startJob() {
   await page.waitForURL(/#\/editor/)
 }
 
-test(
-  'machines take turns while one works; a frame ends with its machine or its project',
-  { timeout: 180_000 },
-  async () => {
-    const { page } = road.app
-    await road.openEditor()
-    await road.draw([60, 60, 30, 30])
-    await frame()
-    if (screen === 'phone') {
-      await road.tapSheet('Stop framing')
-      await road.closeSheet()
-    }
-    await turnTo('TK2')
+test('machines take turns while one works; a frame ends with its machine or its project', async () => {
+  const { page } = road.app
+  await road.openEditor()
+  await road.draw([60, 60, 30, 30])
+  await frame()
+  if (screen === 'phone') {
+    await road.tapSheet('Stop framing')
     await road.closeSheet()
-    await stateAt(VR1, 'activity').toBe(null)
+  }
+  await turnTo('TK2')
+  await road.closeSheet()
+  await stateAt(VR1, 'activity').toBe(null)
 
-    await setParameters(page, 'shape', { power: 40, speed: 2, repeat: 10 })
-    await tap('Process')
-    await road.tapSheet('Process')
-    await tap('Got it')
-    await startJob()
-    await shot('at-work')
-    await turnTo('VR1')
-    await road.closeSheet()
-    await stateAt(TK2, 'state').toBe('working')
-    await frame()
-    await shot('framing')
+  await setParameters(page, 'shape', { power: 40, speed: 2, repeat: 10 })
+  await tap('Process')
+  await road.tapSheet('Process')
+  await tap('Got it')
+  await startJob()
+  await shot('at-work')
+  await turnTo('VR1')
+  await road.closeSheet()
+  await stateAt(TK2, 'state').toBe('working')
+  await frame()
+  await shot('framing')
 
-    await pressBack(page)
-    await pressBack(page)
-    await tap('Save')
-    await page.getByRole('dialog').getByRole('button', { name: 'Save' }).last().tap()
-    await page.waitForURL(/#\/main/)
-    await stateAt(VR1, 'activity').toBe(null)
+  await pressBack(page)
+  await pressBack(page)
+  await tap('Save')
+  await page.getByRole('dialog').getByRole('button', { name: 'Save' }).last().tap()
+  await page.waitForURL(/#\/main/)
+  await stateAt(VR1, 'activity').toBe(null)
 
-    // While no project is open, nothing is lost and nobody is asked.
-    await tap(/^(Connect|Switch) machine$/)
-    await connectDialog().getByRole('button', { name: 'TK2' }).tap()
-    await tap('Done')
-    await stateAt(TK2, 'state').toBe('working')
-    await page.locator('.project-card').first().tap()
-    await page.waitForURL(/#\/editor/)
-    // Pads bring back the machine that was closed meanwhile, and keep the other one.
-    await expect.poll(() => page.evaluate(() => DE.deviceManager.extId)).toBe('VR1')
-    await expect.poll(connectedModels).toEqual(screen === 'pad' ? ['VR1', 'TK2'] : ['TK2'])
-    expect(road.app.errors).toEqual([])
-  },
-)
+  // While no project is open, nothing is lost and nobody is asked.
+  await tap(/^(Connect|Switch) machine$/)
+  await connectDialog().getByRole('button', { name: 'TK2' }).tap()
+  await tap('Done')
+  await stateAt(TK2, 'state').toBe('working')
+  await page.locator('.project-card').first().tap()
+  await page.waitForURL(/#\/editor/)
+  // Pads bring back the machine that was closed meanwhile, and keep the other one.
+  await expect.poll(() => page.evaluate(() => DE.deviceManager.extId)).toBe('VR1')
+  await expect.poll(connectedModels).toEqual(screen === 'pad' ? ['VR1', 'TK2'] : ['TK2'])
+  expect(road.app.errors).toEqual([])
+})
 
-test('another laser is asked about, and who declines keeps what he has typed', { timeout: 120_000 }, async () => {
+test('another laser is asked about, and who declines keeps what he has typed', async () => {
   const { page } = road.app
   const power = () =>
     page.evaluate(() => {
@@ -133,29 +129,25 @@ test('another laser is asked about, and who declines keeps what he has typed', {
   expect(road.app.errors).toEqual([])
 })
 
-test(
-  'flames at a machine are told by its name while another one is in use, also after a break of its connection and a new start',
-  { timeout: 120_000 },
-  async () => {
-    const { page } = road.app
-    await setParameters(page, 'shape', { power: 40, speed: 2, repeat: 10 })
-    await tap('Process')
-    await road.tapSheet('Process')
-    await startJob()
-    await turnTo('VR1')
-    await pressAt(road.app.machines[TK2], { action: 'drop' })
-    await page.getByText('Connection to Simulated TK2 lost').waitFor()
-    await shot('lost')
-    await expect.poll(connectedModels, { timeout: 10_000 }).toEqual(['VR1', 'TK2'])
+test('flames at a machine are told by its name while another one is in use, also after a break of its connection and a new start', async () => {
+  const { page } = road.app
+  await setParameters(page, 'shape', { power: 40, speed: 2, repeat: 10 })
+  await tap('Process')
+  await road.tapSheet('Process')
+  await startJob()
+  await turnTo('VR1')
+  await pressAt(road.app.machines[TK2], { action: 'drop' })
+  await page.getByText('Connection to Simulated TK2 lost').waitFor()
+  await shot('lost')
+  await expect.poll(connectedModels, { timeout: 10_000 }).toEqual(['VR1', 'TK2'])
 
-    page.once('dialog', (question) => void question.accept())
-    await page.reload()
-    await untilStarted(page)
-    await expect.poll(connectedModels, { timeout: 20_000 }).toEqual(['VR1', 'TK2'])
-    expect(await page.evaluate(() => DE.deviceManager.extId)).toBe('VR1')
-    await pressAt(road.app.machines[TK2], { action: 'fault', word: 'err:flameCheck' })
-    await page.getByText('Simulated TK2: Flame detected!').waitFor()
-    await shot('flame')
-    expect(road.app.errors).toEqual([])
-  },
-)
+  page.once('dialog', (question) => void question.accept())
+  await page.reload()
+  await untilStarted(page)
+  await expect.poll(connectedModels, { timeout: 20_000 }).toEqual(['VR1', 'TK2'])
+  expect(await page.evaluate(() => DE.deviceManager.extId)).toBe('VR1')
+  await pressAt(road.app.machines[TK2], { action: 'fault', word: 'err:flameCheck' })
+  await page.getByText('Simulated TK2: Flame detected!').waitFor()
+  await shot('flame')
+  expect(road.app.errors).toEqual([])
+})

@@ -6,42 +6,38 @@ import { compareBed, drawForTwoLights, FILL, missOnPhoto, outlineOf, WHOLE } fro
 const road = machineRoad('VR3')
 const { screen, tap, tapSheet, told, press, machine, shot } = road
 
-test(
-  'a drawing for both light sources travels as one package, and is burnt where it lies',
-  { timeout: 120_000 },
-  async () => {
-    const { page } = road.app
-    await road.openEditor()
-    await drawForTwoLights(page)
-    await shot('editor')
+test('a drawing for both light sources travels as one package, and is burnt where it lies', async () => {
+  const { page } = road.app
+  await road.openEditor()
+  await drawForTwoLights(page)
+  await shot('editor')
 
-    await tap('Process')
-    await tapSheet('Framing')
-    await machine('outline').toEqual([outlineOf(WHOLE)])
-    await page.evaluate(() => dCanvasManager.pages.canvas?.selection.setIds(['fill']))
-    await machine('outline').toEqual([outlineOf(FILL)])
-    await shot('framing')
-    await drawShapes(page, { id: 'more', x: 115, y: 20, width: 10, height: 10 })
-    await tap('Undo')
-    await machine('outline').toEqual([outlineOf(WHOLE)])
-    await tap('Redo')
-    await machine('outline').toEqual([outlineOf([15, 20, 110, 48])])
-    await tap('Undo')
-    await machine('outline').toEqual([outlineOf(WHOLE)])
-    await tapSheet('Process')
-    await road.sendJob()
-    await press({ action: 'speed', factor: 1e6 })
-    await press({ action: 'start' })
-    await told('Job complete')
-    await shot('finished')
-    await tap('Save to machine')
-    await page.locator('.common-input-pop').getByRole('button', { name: 'Confirm' }).tap()
-    await told('File backup succeeded')
-    await compareBed(road.app.machines[0])
-    await machine('complaints').toEqual([])
-    expect(road.app.errors).toEqual([])
-  },
-)
+  await tap('Process')
+  await tapSheet('Framing')
+  await machine('outline').toEqual([outlineOf(WHOLE)])
+  await page.evaluate(() => dCanvasManager.pages.canvas?.selection.setIds(['fill']))
+  await machine('outline').toEqual([outlineOf(FILL)])
+  await shot('framing')
+  await drawShapes(page, { id: 'more', x: 115, y: 20, width: 10, height: 10 })
+  await tap('Undo')
+  await machine('outline').toEqual([outlineOf(WHOLE)])
+  await tap('Redo')
+  await machine('outline').toEqual([outlineOf([15, 20, 110, 48])])
+  await tap('Undo')
+  await machine('outline').toEqual([outlineOf(WHOLE)])
+  await tapSheet('Process')
+  await road.sendJob()
+  await press({ action: 'speed', factor: 1e6 })
+  await press({ action: 'start' })
+  await told('Job complete')
+  await shot('finished')
+  await tap('Save to machine')
+  await page.locator('.common-input-pop').getByRole('button', { name: 'Confirm' }).tap()
+  await told('File backup succeeded')
+  await compareBed(road.app.machines[0])
+  await machine('complaints').toEqual([])
+  expect(road.app.errors).toEqual([])
+})
 
 test('the machine measures the material, and its photo lies under the design', { timeout: 60_000 }, async () => {
   const { page } = road.app

@@ -70,7 +70,7 @@ test('new firmware for a machine and its accessories arrives while its dialog is
   expect(fan.version).toBe('V40.213.007 4622')
   expect(purifier.version).toBe('V40.212.007 4528')
   expect(app.errors).toEqual([])
-}, 240_000)
+})
 
 async function forget(name: string) {
   await app.page.locator('.setting-part', { hasText: name }).getByRole('button', { name: 'Ignore' }).tap()
@@ -134,4 +134,4 @@ test('a fan and a purifier are forgotten, linked again, set and watched', async 
   await told('Medium Efficiency Filter lifetime is less than 10%')
   await tap('Got it')
   expect(app.errors).toEqual([])
-}, 60_000)
+})

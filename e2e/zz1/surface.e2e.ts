@@ -5,7 +5,7 @@ import { openSurfacePage } from './with-surface'
 let app: Awaited<ReturnType<typeof openSurfacePage>>
 beforeAll(async () => {
   app = await openSurfacePage()
-}, 120_000)
+})
 afterAll(() => app?.close())
 
 const button = (name: string) => app.page.getByRole('button', { name, exact: true })
@@ -69,4 +69,4 @@ test('a hill is measured, one of its points again, and then the beam follows it'
   expect(complaints).toEqual([])
   expect(revision).toBeGreaterThan(0)
   expect(app.errors).toEqual([])
-}, 180_000)
+})
