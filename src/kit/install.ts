@@ -10,7 +10,10 @@ import { vLazy } from './components/image/lazy'
 import { vTooltip } from './components/tooltip/directive'
 import { vQTooltip } from './components/tooltip/q-tooltip'
 
-/** Registers every component that carries a tag name, and hands the kit what it needs of the application. */
+/**
+ * Registers every component that carries a tag name, and hands the kit what it needs of the application. Templates learn
+ * the types of those components from `registered.ts`.
+ */
 export function installKit(app: App, services: Partial<KitServices> = {}): void {
   provideKitServices(services)
   setKitContext(app._context)
