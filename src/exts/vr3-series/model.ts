@@ -144,6 +144,12 @@ export const vr3 = ({ label, ...options }: Vr3Options): Model<Vr3Info, Vr3Driver
       enableAvoidSmoke: !isFrame(job) && avoidsSmoke(job.form),
     }),
     around,
+    // A job may have been made before the machine has told them.
+    basis: ({ zPositionSecondCompensate, ConveyorURate, ConveyorAngleCompensate }) => ({
+      zPositionSecondCompensate,
+      ConveyorURate,
+      ConveyorAngleCompensate,
+    }),
     element: (given, params, job) =>
       writeElement(
         onBelt(given, job),
