@@ -1,15 +1,16 @@
 import type { RouteRecordRaw } from 'vue-router'
+import type { ScreenName } from '@/extension-framework'
 
 declare module 'vue-router' {
   interface RouteMeta {
-    /** Name of a screen that machines may bring. */
-    screen?: string
+    /** A screen that machines may bring. */
+    screen?: ScreenName
     /** Message key; without one the screen has a bar of its own. */
     heading?: string
   }
 }
 
-const machineScreen = (name: string, screen: string, heading?: string): RouteRecordRaw => ({
+const machineScreen = (name: string, screen: ScreenName, heading?: string): RouteRecordRaw => ({
   path: `/${name}`,
   name,
   meta: { screen, heading },

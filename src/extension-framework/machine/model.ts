@@ -158,8 +158,41 @@ export interface SpeedLimit {
   readonly [attachment: string]: unknown
 }
 
-/** The model's own screens and parts of screens, by the names that the common ones look for. */
-export type Screens = Readonly<Record<string, Component>>
+/** Places of screens that only some models have, and of parts in common screens that a model may fill. */
+export type ScreenName =
+  // Pages
+  | 'ExtenderWizard'
+  | 'InkPrintHeadTest'
+  | 'LightCalibration'
+  | 'PhoneBrushManager'
+  | 'PhoneCalibrate'
+  // Over whatever is shown
+  | 'PhoneModal'
+  | 'RedBlueCalibration'
+  // The forms of pages and elements
+  | 'ProcessingDataForm'
+  | 'ProcessingModeForm'
+  // The settings of frames: on pads, on phones in the editor, and in the preview
+  | 'WalkBorderSettings'
+  | 'PhoneWalkBorderSettings'
+  | 'PreviewSettingPop'
+  // The page of a job
+  | 'BackOrigin'
+  | 'CheckButton'
+  | 'CheckPanel'
+  | 'PhonePreviewContent'
+  | 'PhonePreviewFooter'
+  | 'PhonePreviewHeader'
+  | 'PhoneWalkBorderSettingBottomBtns'
+  | 'PreviewExtra'
+  | 'PreviewHeaderNotice'
+  | 'PreviewHeaderRightItem'
+  | 'PreviewLeftSider'
+  | 'StartButton'
+  | 'WalkBorderButton'
+
+/** The model's own screens and parts of screens. */
+export type Screens = Readonly<Partial<Record<ScreenName, Component>>>
 
 /**
  * Requests to a connected machine, in the language of its family. Those that only some models know are optional.

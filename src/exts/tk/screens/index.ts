@@ -1,4 +1,4 @@
-import { framingForm, framingPower, framingSpeed, LOCATE_MODE } from '@lathmere/framework'
+import { framingForm, framingPower, framingSpeed, LOCATE_MODE, type Screens } from '@lathmere/framework'
 import { defineAsyncComponent, h, type Component, type FunctionalComponent } from 'vue'
 import type { Tk } from '../info'
 
@@ -18,7 +18,7 @@ const framingSettings = framingForm<Tk>((machine) => [
 ])
 
 /** The machines' own parts of the job and device pages, by the names under which the pages ask for them. */
-export const TK_SCREENS: Record<string, Component> = {
+export const TK_SCREENS: Screens = {
   StartButton: button('start'),
   WalkBorderButton: button('framing'),
   PreviewLeftSider: jogPanel,
@@ -29,7 +29,7 @@ export const TK_SCREENS: Record<string, Component> = {
   PhoneWalkBorderSettingBottomBtns: defineAsyncComponent(() => import('./FramingButtons.vue')),
 }
 
-export const NEWER_SCREENS: Record<string, Component> = {
+export const NEWER_SCREENS: Screens = {
   ...TK_SCREENS,
   BackOrigin: defineAsyncComponent(() => import('./BackOrigin.vue')),
 }
