@@ -7,7 +7,7 @@ import type { DiscoveredDevice } from './types'
 interface ConnectOptions {
   /** Whether the machine that was current before is let go. */
   readonly closesLast?: boolean
-  /** Whether the user is asked before another model than the current one is connected, which is usual. */
+  /** Whether the user is asked before another model than the current one is connected: always, until he has agreed. */
   readonly asksFirst?: boolean
 }
 

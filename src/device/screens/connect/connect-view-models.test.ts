@@ -85,6 +85,7 @@ const createManager = () => ({
   choose: vi.fn(async () => undefined),
   closeConnect: vi.fn(),
   confirmSwitch: vi.fn(async () => true),
+  mayBeAtWork: ({ info }: { info: { status: string } }) => info.status === 'START_PROCESS',
 })
 const getInfoByIp = vi.fn(async (ip: string): Promise<DiscoveredDevice | undefined> => machine(ip, 'TK2', 'B'))
 
@@ -98,6 +99,7 @@ registerService('extManager', () => extManager as any)
 
 beforeEach(() => {
   vi.clearAllMocks()
+  getInfoByIp.mockImplementation(async (ip) => machine(ip, 'TK2', 'B'))
   manager = createManager()
 })
 afterEach(() => void vi.useRealTimers())
@@ -143,6 +145,20 @@ test('by address: another model is asked about first, a failure can be tried aga
   expect(manager.connect).toHaveBeenCalledTimes(2)
 })
 
+test('who tries again after an address was silent is asked about another model there, but only once', async () => {
+  const view = new IpViewModel()
+  getInfoByIp.mockResolvedValueOnce(undefined)
+  await view.sendEvent(new ConnectByIpEvent('10.0.0.4'))
+  expect(view.uiEffect.connectFail).toBeTruthy()
+
+  getInfoByIp.mockResolvedValue(machine('10.0.0.4', 'VR3', 'V'))
+  manager.connect.mockRejectedValueOnce(new Error('busy'))
+  await view.sendEvent(new ReconnectByIpEvent())
+  await view.sendEvent(new ReconnectByIpEvent())
+  expect(manager.connect).toHaveBeenCalledTimes(2)
+  expect(manager.confirmSwitch).toHaveBeenCalledOnce()
+})
+
 test('the search offers known models outside their own network; a connected one needs no new connection', async () => {
   const view = new WifiViewModel()
   phone.isSilent = true
@@ -185,7 +201,7 @@ test('a network with a known password is joined; one that no longer works is ask
   const joining = view.sendEvent(new SelectHotspotEvent(hotspot))
   await vi.advanceTimersByTimeAsync(500)
   await joining
-  expect(view.uiEffect.connectDeviceByIp).toEqual({ ip: '192.168.40.1', isShowSwitchDevice: false })
+  expect(view.uiEffect.connectDeviceByIp).toEqual({ ip: '192.168.40.1', asksFirst: true })
   expect(manager.confirmSwitch).not.toHaveBeenCalled()
 
   phone.network = 'Home'

@@ -26,6 +26,8 @@ const ADDRESS = new RegExp(`^(${PART}\\.){3}${PART}$`)
 export class IpViewModel extends BaseViewModel<IpState, IpEffect> {
   private lastIp = ''
   private closesLast = false
+  /** Whether the user has agreed to another model at the last address. */
+  private hasAgreed = false
   private cancelProbe: ((reason: Error) => void) | undefined
 
   protected createState(): IpState {
@@ -39,7 +41,7 @@ export class IpViewModel extends BaseViewModel<IpState, IpEffect> {
       ReconnectByIpEvent,
       () =>
         this.lastIp &&
-        this.connectDeviceByIp(new ConnectByIpEvent(this.lastIp, { closesLast: true, asksFirst: false })),
+        this.connectDeviceByIp(new ConnectByIpEvent(this.lastIp, { closesLast: true, asksFirst: !this.hasAgreed })),
     )
   }
 
@@ -55,6 +57,7 @@ export class IpViewModel extends BaseViewModel<IpState, IpEffect> {
       return this.sendEffect({ showToast: { msgKey } })
     }
     this.closesLast = closesLast
+    this.hasAgreed = !asksFirst
     this.lastIp = ip
     this.updateState({ connectLoadingVisible: true })
     try {
@@ -65,6 +68,7 @@ export class IpViewModel extends BaseViewModel<IpState, IpEffect> {
         // A question and the sign of a running connection would lie over each other.
         this.updateState({ connectLoadingVisible: false })
         if (!(await deviceManager.confirmSwitch('extId'))) return
+        this.hasAgreed = true
         this.updateState({ connectLoadingVisible: true })
       }
       await this.connect(found)

@@ -40,11 +40,10 @@ interface HotspotListState {
 
 interface HotspotListEffect {
   /** The screen goes on with the machine's address. */
-  connectDeviceByIp: { ip: string; isShowSwitchDevice: boolean }
+  connectDeviceByIp: { ip: string; asksFirst: boolean }
   connectSuccess: object
   connectFail: object
   routeToSetPassword: HotspotInfo
-  ConnectHotspotSuccess: object
   ConnectHotspotFail: object
 }
 
@@ -59,6 +58,8 @@ export class WifiDirectAndroidViewModel extends BaseViewModel<HotspotListState, 
   private cancelJoin: ((reason: Error) => void) | undefined
   private isPicking = false
   private picked: HotspotInfo | undefined
+  /** Whether the user has agreed to another model. Its network may not tell it from the current one. */
+  private hasAgreed = false
 
   protected createState(): HotspotListState {
     return {
@@ -77,7 +78,7 @@ export class WifiDirectAndroidViewModel extends BaseViewModel<HotspotListState, 
     this.registerEventHandler(GetHotspotNameEvent, this.getHotspotName)
     this.registerEventHandler(SelectHotspotEvent, this.connectDevice)
     this.registerEventHandler(ConnectHotspotEvent, this.connectHotspot)
-    this.registerEventHandler(ReconnectHotspotEvent, () => this.picked && this.joinPicked(false))
+    this.registerEventHandler(ReconnectHotspotEvent, () => this.picked && this.joinPicked())
     this.registerEventHandler(CancelConnectHotspotEvent, () => this.cancelJoin?.(new Error('cancel connect')))
     this.registerEventHandler(ConnectDeviceSuccessEvent, countHotspotConnection)
   }
@@ -129,16 +130,19 @@ export class WifiDirectAndroidViewModel extends BaseViewModel<HotspotListState, 
     try {
       const isOtherModel = !isSameModel(services.deviceManager.extId, hotspotInfo.extId)
       const isJoined = services.deviceManager.connected && (await this.getHotspotName()) === hotspotInfo.ssid
-      const isAsked = isOtherModel && !isJoined
-      if (isAsked && !(await services.deviceManager.confirmSwitch('extId'))) return
-      await this.joinPicked(isOtherModel && !isAsked)
+      this.hasAgreed = false
+      if (isOtherModel && !isJoined) {
+        if (!(await services.deviceManager.confirmSwitch('extId'))) return
+        this.hasAgreed = true
+      }
+      await this.joinPicked()
     } finally {
       this.isPicking = false
     }
   }
 
   /** Joins with the password that is known, or has the screen ask for one. */
-  private async joinPicked(isShowSwitchDevice: boolean): Promise<void> {
+  private async joinPicked(): Promise<void> {
     const { ssid, hasPassword } = this.picked!
     try {
       const joined = await this.getHotspotName()
@@ -149,8 +153,7 @@ export class WifiDirectAndroidViewModel extends BaseViewModel<HotspotListState, 
       this.updateState({ connectLoadingVisible: true })
       if (await this.join(ssid, password)) {
         await sleep(SETTLING_TIME)
-        connectKind.type = 'hotspot'
-        this.sendEffect({ connectDeviceByIp: { ip: HOTSPOT_DEVICE_IP, isShowSwitchDevice } })
+        this.goOn()
       } else if (hasPassword) {
         await hotspotPasswords.save(ssid, '')
         this.sendEffect({ routeToSetPassword: { ...this.picked! } })
@@ -169,14 +172,18 @@ export class WifiDirectAndroidViewModel extends BaseViewModel<HotspotListState, 
     try {
       if (await this.join(ssid, password)) {
         await hotspotPasswords.save(ssid, password)
-        connectKind.type = 'hotspot'
-        this.sendEffect({ ConnectHotspotSuccess: {} })
+        this.goOn()
       } else this.sendEffect({ ConnectHotspotFail: {} })
     } catch (error) {
       if (!isCancellation(error)) this.sendEffect({ ConnectHotspotFail: {} })
     } finally {
       this.updateState({ isConnectHotspotLoading: false })
     }
+  }
+
+  private goOn(): void {
+    connectKind.type = 'hotspot'
+    this.sendEffect({ connectDeviceByIp: { ip: HOTSPOT_DEVICE_IP, asksFirst: !this.hasAgreed } })
   }
 
   /** Fails only when the user gives up. */
