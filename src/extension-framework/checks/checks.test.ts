@@ -10,6 +10,7 @@ import {
   fileSize,
   flameCheck,
   neededField,
+  partingChecks,
   passChecks,
   withinGirth,
   type About,
@@ -39,6 +40,17 @@ test('a question that is still open ends with its signal', async () => {
   const asking = passChecks(machine, [{ name: 'slow', refuses: () => new Promise(() => {}) }], { signal: given.signal })
   given.abort(new Error('a newer job'))
   await expect(asking).rejects.toThrow('a newer job')
+})
+
+test('a machine that measures is not cut off; one at rest may go to another network', async () => {
+  const { machine, told } = create()
+  Object.assign(machine.model, { checks: { change: [] } })
+  Object.defineProperty(machine, 'driver', { value: {} })
+  machine.update({ status: 'P_MEASURE' })
+  await expect(passChecks(machine, partingChecks(machine))).rejects.toThrow('refused by')
+  expect(told).toEqual(['device.process.device_is_working'])
+  machine.update({ status: 'IDLE' })
+  await passChecks(machine, partingChecks(machine))
 })
 
 test('zero is a value', async () => {

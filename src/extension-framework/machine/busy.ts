@@ -8,7 +8,8 @@ const STOP_LIMIT = 3000
 /** Milliseconds in which a machine that has ended its work says so. */
 const WORD_LIMIT = 2000
 
-const isBusy = (machine: Machine) => isWorking(machine) || isFraming(machine)
+/** Whether it is at anything: a job, its preparation or its smoke, a measurement, a frame. */
+export const isBusy = (machine: Machine): boolean => isWorking(machine) || isFraming(machine)
 
 /** Has a machine end what it is at. */
 export async function endWork(machine: Machine): Promise<void> {
