@@ -66,6 +66,9 @@ test('a fan gets new firmware over Bluetooth, also after an upgrade that broke o
   await tap('Confirm')
   await page.locator('.upgrade-step__linked').waitFor()
   await page.getByText('V40.213.002 4622').waitFor()
+  await tap('Check for updates')
+  await page.getByText('The firmware is up to date.').waitFor()
+  await shot('latest')
   expect(app.errors).toEqual([])
 })
 

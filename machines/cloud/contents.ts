@@ -26,6 +26,9 @@ const ACCESSORIES = ACCESSORY_BOARDS.filter(({ key }) => ACCESSORY_FIRMWARE_NAME
   return { id: index + 1, name, code: board.key, status: 'enabled', extra: { info } }
 })
 
+/** Says that an accessory's firmware is the newest. To those who ask for anything else it would be a failure. */
+const NOTHING_NEWER = 10_000
+
 /** Newer versions of the application, its extensions and the machines' firmware; at first there are none. */
 export class Contents {
   private readonly offers = new Map<string, Offer>()
@@ -37,12 +40,12 @@ export class Contents {
   }
 
   readonly routes: Routes = {
-    'POST /efficacy/v1/package/version/latest': ({ body }) =>
-      this.packageOf(body.contentId, body.contentVersion) ?? {
-        id: body.contentId,
-        version: body.contentVersion ?? '',
-        contents: [],
-      },
+    'POST /efficacy/v1/package/version/latest': ({ body: { contentId: id, contentVersion } }) => {
+      const found = this.packageOf(id, contentVersion)
+      if (!found && ACCESSORIES.some(({ code }) => code === id))
+        throw new Refusal(NOTHING_NEWER, 'There is nothing newer')
+      return found ?? { id, version: contentVersion ?? '', contents: [] }
+    },
     'POST /efficacy/v1/packages/version/latest': ({ body }) =>
       (body.packages ?? [])
         .map((each: any) => this.packageOf(each.contentId ?? each.id, each.contentVersion))

@@ -1,4 +1,5 @@
-import { checkResourceVersion } from '@/app/cloud/versions'
+import { withTimeout } from '@/common/timing'
+import { checkResourceVersion, type UpdateCheckResult } from '@/app/cloud/versions'
 import { appLogger } from '@/app/log/app-logger'
 import { isInBootLoader, readIdentity } from './accessory-link'
 import { renewLink } from './connect-accessory'
@@ -6,6 +7,19 @@ import { beginAttempt, showToast, type UpgradeState } from './upgrade-state'
 
 /** Version of an accessory whose upgrade broke off: all others are newer. */
 const NO_VERSION = '0.0.0.0'
+
+/** The cloud's word for an accessory whose firmware is the newest; for all else it is a failure. */
+const NOTHING_NEWER = 10_000
+const ANSWER_LIMIT = 5000
+
+async function findNewer(version: string, contentId: string, deviceId: string): Promise<UpdateCheckResult | undefined> {
+  try {
+    return (await withTimeout(() => checkResourceVersion(version, contentId, { deviceId }), ANSWER_LIMIT)) ?? undefined
+  } catch (error) {
+    if ((error as { code?: unknown }).code === NOTHING_NEWER) return undefined
+    throw error
+  }
+}
 
 /** Looks for newer firmware, and offers what it has found. */
 export async function checkFirmware(state: UpgradeState): Promise<void> {
@@ -25,9 +39,9 @@ export async function checkFirmware(state: UpgradeState): Promise<void> {
     }
     failure = 'mobile.common.check_update_fail'
     const version = state.isInBootLoader ? NO_VERSION : state.version
-    const found = await checkResourceVersion(version, accessory.contentId, { deviceId: state.serialNumber })
+    const found = await findNewer(version, accessory.contentId, state.serialNumber)
     if (!isCurrent()) return
-    state.found = found ?? undefined
+    state.found = found
     state.isOffered = !!found
     if (!found) showToast('device.firmware.latest_firmware', 'success')
   } catch (error) {
