@@ -46,6 +46,17 @@ export function useJobEntry(openSettings: () => void) {
       isFramingOpen.value = false
     },
   )
+  /** Whether the user has turned to something else since he asked for the job: its page would come in his way. */
+  let isGivenUp = false
+  watch(
+    () => projectStore.flags.isAskingToLeave || projectStore.flags.isLoading,
+    (isTurning) => {
+      if (!isTurning || !isStarting.value) return
+      isGivenUp = true
+      making.burn.end()
+    },
+    { flush: 'sync' },
+  )
   const canStart = computed(() => !!deviceManager.machine && !projectStore.flags.isLoading)
 
   async function enter(): Promise<void> {
@@ -85,6 +96,9 @@ export function useJobEntry(openSettings: () => void) {
     const { machine } = deviceManager
     if (!machine || isStarting.value) return
     isStarting.value = true
+    isGivenUp = false
+    // Its page is loaded first: there is time to turn back on the way, too.
+    const stopGuarding = router.beforeResolve(({ path }) => path !== '/process' || !isGivenUp)
     // An older job that ends meanwhile must not slip its page under the questions about this one.
     taskListManager.flags.enabledAutoJump = false
     try {
@@ -97,12 +111,14 @@ export function useJobEntry(openSettings: () => void) {
       showJob(machine, job)
       await router.push('/process')
     } catch (error) {
+      if (isGivenUp) return
       if (!(error instanceof Refused)) {
         appLogger.error('the job was not prepared', error)
         const msg = failureText(error, 'device.process.gcode_upload_fail')
         modal.showToast({ icon: 'error', msg, uniqueId: 'gcode_upload_fail' })
       } else if (error.elements.length) await showParameters(error.elements)
     } finally {
+      stopGuarding()
       taskListManager.flags.enabledAutoJump = true
       isStarting.value = false
     }
