@@ -10,7 +10,7 @@ import { HEAD_REACTIONS } from './head-guard'
 import { FIRMWARE_ID, HTTP } from './http-api'
 import { NL3_INFO, type Nl3Driver, type Nl3Info } from './info'
 import { JOB } from './job/job'
-import { lastWatts } from './laser-change'
+import { lastWatts, noticeLaser } from './laser-change'
 import { look, traits } from './look'
 import { replaceLostPens } from './pens/lost-pens'
 import { finishedTips, SCREENS, steps } from './screens'
@@ -89,6 +89,9 @@ export const model: Model<Nl3Info, Nl3Driver> = {
         driver?.countHeads().then((addDeviceInfo) => app.track('addDeviceInfo', { addDeviceInfo })),
         HEAD_REACTIONS.connected!(machine),
       ])
+    },
+    async pageChanged(machine, page, before) {
+      await Promise.all([HEAD_REACTIONS.pageChanged!(machine, page, before), machine.driver && noticeLaser(machine)])
     },
   },
   drawing: (mode) => (LEFT_OUT[mode] ? { excludeTypes: LEFT_OUT[mode] } : {}),
