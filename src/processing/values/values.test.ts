@@ -425,6 +425,8 @@ test('a project comes back as it was saved, mended where it does not fit', async
   const records = saved.get('page')!.displays
   records.set('gone', structuredClone(records.get('a')!))
   records.set('old', { isFill: false, type: 'PATH' } as never)
+  // Another laser may cut by now, but the file shows it as scored.
+  records.get('a')!.chosen = { processingType: CUT, isFill: false }
   records.get('b')!.data[VECTOR].materialType = 'lost preset'
   delete (records.get('b')!.data as Record<string, unknown>)[CUT]
   records.get('b')!.data[FILL].parameter.customize!.speed = 0
