@@ -72,6 +72,10 @@ export class CloudTransfers {
   private isOpening = false
 
   isUploading = (fileId: string): boolean => this.running.upload?.id === fileId
+  /** Whether a file is being uploaded that the user has picked from his own folders. */
+  get isUploadingPicked(): boolean {
+    return this.isUploading(PICKED)
+  }
 
   /** Answers whether the project lies in the cloud now; what keeps it from there has been told. */
   uploadProject = (fileId: string, size: number): Promise<boolean> =>
@@ -145,7 +149,8 @@ export class CloudTransfers {
     if (!navigator.onLine) return void showTransferToast('ipad.home.recommended.bad_network', 'error')
     if (running[way]) {
       const { same, other } = BUSY[way]
-      return void showTransferToast(running[way].id === id ? same : other, 'info')
+      const isSame = running[way].id === id && id !== PICKED
+      return void showTransferToast(isSame ? same : other, 'info')
     }
     running[way] = { id, progress: 0 }
     const cancel = () => this.cancel(way)

@@ -94,7 +94,7 @@ export function useCloudProjects() {
   async function upload(): Promise<void> {
     if (space.used >= space.limit) return tellSpaceIsFull()
     const path = await importFile(IMPORT_KIND.project)
-    if (path && (await cloudTransfers.uploadFile(path))) await refreshCloudProjects()
+    if (path) await cloudTransfers.uploadFile(path)
   }
 
   return { files, space, open, download, rename, remove, upload }
