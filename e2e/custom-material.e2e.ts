@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { drawShapes } from './editor'
-import { asksBeforeClosing, placeOf, pressAt, startApp, stateOf, type App } from './harness'
+import { asksBeforeClosing, placeOf, pressAt, pressBack, startApp, stateOf, type App } from './harness'
 import { createShots } from './shots'
 
 let folder: string
@@ -70,6 +70,8 @@ describe.each(ROADS)('on a $screen, with $model', ({ screen, model, head, slowes
     }
     await button('Pause').waitFor()
     await shot('burning')
+    // The browser's own button, without a touch in between. The other machine is done too soon.
+    if (model === 'TK3') for (let i = 0; i < 3; i++) await pressBack(app.page)
     await press({ action: 'speed', factor: 1e6 })
     await app.page.getByText('Processing completed').waitFor({ timeout: 30_000 })
     await shot('burnt')

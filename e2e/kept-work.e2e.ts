@@ -4,11 +4,13 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { toPagePath } from '../host/paths/path-resolver'
 import { drawShapes, tapOnPage } from './editor'
-import { asksBeforeClosing, openElsewhere, startApp, untilStarted, type App } from './harness'
+import { asksBeforeClosing, openElsewhere, startApp, startHostProgram, untilStarted, type App } from './harness'
 
+/** Below those that systems hand out. */
+const port = 21_000 + Math.floor(Math.random() * 10_000)
 let app: App
 beforeAll(async () => {
-  app = await startApp({ machines: [] })
+  app = await startApp({ machines: [], port })
   await begin(app.page)
   await app.page.evaluate(() => DE.deviceManager.changeDevice('TK2'))
   await app.page.evaluate(() => void DE.deviceManager.machine!.app.router.push('/editor'))
@@ -169,4 +171,23 @@ test('a project in a mode that the machine lacks falls back to the plain one, an
   expect(await openIn('LASER_CYLINDER_CURVED_SURFACE')).toEqual(['LASER_PLANE', true])
   await notice.waitFor()
   if (process.env.SHOTS) await app.page.screenshot({ path: join(process.env.SHOTS, 'mode-replaced.png') })
+})
+
+test('a page that stays open while the application is replaced saves its work, and loads itself anew once', async () => {
+  const { page, dataFolder } = app
+  await page.evaluate(() => DE.projectStore.create())
+  await page.evaluate(() => document.querySelector('script[type=module][src]')!.setAttribute('src', '/earlier.js'))
+  let loads = 0
+  page.on('load', () => loads++)
+  await app.killHost()
+  await drawShapes(page, { ...RECT, width: 44 })
+  const host = await startHostProgram({ dataFolder, machines: [], port })
+  try {
+    await expect.poll(() => loads).toBe(1)
+    await page.getByRole('button', { name: 'Continue editing' }).tap()
+    await expect.poll(widths).toEqual([44])
+    expect(loads).toBe(1)
+  } finally {
+    await host.stop()
+  }
 })
