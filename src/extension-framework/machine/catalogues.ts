@@ -73,7 +73,13 @@ export const laserTypes = (
     ...own[value],
   }))
 
-const FORM = { material: 0, thickness: null, perimeter: null, diameter: null, fillPlanning: FILL_PLANNING.SEPARATE }
+const FORM = {
+  material: 0,
+  thickness: null,
+  perimeter: null,
+  diameter: null,
+  fillPlanning: FILL_PLANNING.SEPARATE,
+} satisfies PageForm
 
 /** Values that the form of a mode on a bed starts with. */
 export const planeForm = (own: PageForm = {}): PageForm => ({
@@ -92,7 +98,7 @@ export const movedForm = (own: PageForm = {}): PageForm => ({
   ...own,
 })
 
-export const KERF = { enableKerf: false, kerfDistance: 0 }
+export const KERF = { enableKerf: false, kerfDistance: 0 } satisfies ElementValues
 /** Gaps that hold a cut-out piece. */
 export const BREAK_POINTS = {
   enableBreakPoint: false,
@@ -101,9 +107,9 @@ export const BREAK_POINTS = {
   breakPointMode: BREAK_POINT_MODE.COUNT,
   breakPointDistance: 100,
   breakPointPower: 0,
-}
+} satisfies ElementValues
 
-const PICTURE = { speed: 80, density: 100, bitmapScanMode: BITMAP_SCAN_MODE.Z_MODE }
+const PICTURE = { speed: 80, density: 100, bitmapScanMode: BITMAP_SCAN_MODE.Z_MODE } satisfies ElementValues
 /** Percent, mm/s, lines a centimetre and millimetres. */
 const LASER_ELEMENTS: Readonly<Record<string, ElementValues>> = {
   [TYPE.VECTOR_CUTTING]: { speed: 16 },

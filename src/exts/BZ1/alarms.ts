@@ -10,8 +10,12 @@ const alarm = (code: string, msg: string, more: Partial<Alarm> = {}): Alarm => (
   ...more,
 })
 
-const BASEPLATE = { faqLabelKey: 'device.bz1.error.help_btn', helpPage: 'baseplate', img: PICTURES.baseplate }
-const LEFT_OUT = { helpPage: 'probe', img: PICTURES.probeOut }
+const BASEPLATE = {
+  faqLabelKey: 'device.bz1.error.help_btn',
+  helpPage: 'baseplate',
+  img: PICTURES.baseplate,
+} satisfies Partial<Alarm>
+const LEFT_OUT = { helpPage: 'probe', img: PICTURES.probeOut } satisfies Partial<Alarm>
 
 /** The probe hangs out. */
 export const PROBE_OUT = 'M363 S3'

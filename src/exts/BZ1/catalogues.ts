@@ -36,7 +36,7 @@ export const TYPES: readonly TypeOption[] = laserTypes(
 )
 
 /** Millimetres for which the head sinks: nobody knows them before they are measured. */
-const DISTANCE = { focalLength: null }
+const DISTANCE = { focalLength: null } satisfies PageForm
 
 /** Values that each mode's form starts with. */
 export const FORMS: Readonly<Record<string, PageForm>> = {

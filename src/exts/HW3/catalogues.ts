@@ -2,6 +2,7 @@ import { PROCESSING_MODE as MODE, PROCESSING_TYPE as TYPE } from '@lathmere/comm
 import {
   BREAK_POINTS,
   closedMode,
+  type ElementValues,
   isModeAvailable,
   KERF,
   laserElements,
@@ -23,10 +24,12 @@ export const MODES: readonly ModeOption[] = [
   ...COMMON_MODES,
   { ...HONEYCOMB, icon: 'honeycomb-panel-unselected' },
   // Batches are filled on pads only.
-  ...TRIALS.map((option) => ({
-    ...option,
-    isFor: () => isModeAvailable(option) && (isPad() || option.value !== MODE.BATCH_PROCESS),
-  })),
+  ...TRIALS.map(
+    (option): ModeOption => ({
+      ...option,
+      isFor: () => isModeAvailable(option) && (isPad() || option.value !== MODE.BATCH_PROCESS),
+    }),
+  ),
 ]
 
 export const TYPES = laserTypes({
@@ -59,7 +62,7 @@ export const formsOf = (): Readonly<Record<string, PageForm>> => ({
 })
 
 /** The beam follows a cut into the material. */
-const DROP = { cuttingDrop: false, cuttingDropValue: 1 }
+const DROP = { cuttingDrop: false, cuttingDropValue: 1 } satisfies ElementValues
 export const ELEMENTS = laserElements(
   {},
   {

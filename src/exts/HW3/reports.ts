@@ -1,8 +1,8 @@
-import { isWorking, readReport } from '@lathmere/framework'
+import { isWorking, readReport, type Alarm } from '@lathmere/framework'
 import { freeLid } from './lid-lock'
 import type { Hw3Session } from './session'
 
-const KEY_LOST = { code: 'M53 S0', msg: 'device.hw3.error.m53_s0' }
+const KEY_LOST = { code: 'M53 S0', msg: 'device.hw3.error.m53_s0' } satisfies Alarm
 
 /** Codes under which the extinguisher's reports are counted. */
 const EXTINGUISHER: Readonly<Record<string, string | undefined>> = {

@@ -49,7 +49,11 @@ const DECIDING = ['processHead', 'laser', 'press', 'brush', 'processingType', 'm
 const valuesFor = (records: readonly ElementValues[], { laser }: ElementValues) =>
   records.filter((record) => record.laser === laser)
 
-const laserOption = { processHead: ['LASER'], decidedBy: DECIDING, filterPlanType: valuesFor }
+const laserOption = {
+  processHead: ['LASER'],
+  decidedBy: DECIDING,
+  filterPlanType: valuesFor,
+} satisfies Partial<TypeOption>
 const LASER_OPTIONS = {
   [TYPE.VECTOR_ENGRAVING]: laserOption,
   [TYPE.FILL_VECTOR_ENGRAVING]: laserOption,
@@ -93,7 +97,7 @@ export const PRESSES: Readonly<Record<string, { label: string; width: number } |
   regular: { label: 'device.nl2.regular', width: 0.5 },
 }
 
-const TOOL_FORM = { material: 0, pathPlanning: PATH_PLANNING.AUTO, fillPlanning: 'separate' }
+const TOOL_FORM = { material: 0, pathPlanning: PATH_PLANNING.AUTO, fillPlanning: 'separate' } satisfies PageForm
 
 /** Values for the tools of this machine. */
 export interface Nl3Element extends ElementValues {
@@ -153,14 +157,14 @@ export const PRESSURES: Readonly<Record<string, { min: number; max: number } | u
 
 const { VECTOR_ENGRAVING, FILL_VECTOR_ENGRAVING, VECTOR_CUTTING, BITMAP_ENGRAVING } = TYPE
 
-const ELEMENT = { speed: 10, repeat: 1 }
+const ELEMENT = { speed: 10, repeat: 1 } satisfies ElementValues
 const knife = (type: string, processHead: HeadName): Nl3Element => ({
   ...ELEMENT,
   cutValue: PRESSURES[type]!.min,
   processHead,
 })
 /** The kit's fields by which areas are filled with lines. */
-const FILLED = { fillMode: 3, importVector: true }
+const FILLED = { fillMode: 3, importVector: true } satisfies Nl3Element
 const press = (type: string): Nl3Element => ({
   ...knife(type, 'ACTIVE_PRESS'),
   fillMode: 0,
@@ -175,9 +179,9 @@ const PEN = {
   fillMode: 0,
   lineOffset: BLACK_PEN.brushWidth,
   ...penValues(BLACK_PEN),
-}
+} satisfies Nl3Element
 
-const FINE = { density: 90 }
+const FINE = { density: 90 } satisfies ElementValues
 export const ELEMENTS: Readonly<Record<string, Nl3Element>> = {
   ...laserElements(
     { laser: 'laser_10W', processHead: 'LASER' },

@@ -1,5 +1,5 @@
 import { PROCESSING_MODE as MODE } from '@lathmere/common'
-import { readReport, type Message, type Report } from '@lathmere/framework'
+import { readReport, type Alarm, type Message, type Report } from '@lathmere/framework'
 import { ALARMS } from './alarms'
 import { readHeads } from './fitted-heads'
 import { placeIn } from './head-moves'
@@ -9,7 +9,7 @@ import { followMarking } from './marking'
 import type { Nl3Session } from './session'
 import { followState, readParts } from './state'
 
-const KEY_LOST = { code: 'MACHINE_LOCK.OPEN.', msg: 'device.error.err_usb_unlock' }
+const KEY_LOST = { code: 'MACHINE_LOCK.OPEN.', msg: 'device.error.err_usb_unlock' } satisfies Alarm
 
 /** Parts that are fitted, closed or plugged in after a report, by its module and type. */
 const FACTS: Readonly<Record<string, Parts | undefined>> = {

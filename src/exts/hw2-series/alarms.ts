@@ -12,7 +12,7 @@ export const fault = (key: string, msg: string, more: Partial<Alarm> = {}): Alar
 export const faultsOf = (part: string, texts: Readonly<Record<string, string>>): Alarm[] =>
   Object.entries(texts).map(([info, msg]) => fault(`${part}.${info}`, msg))
 
-const UNCOUNTED = { isCounted: false }
+const UNCOUNTED = { isCounted: false } satisfies Partial<Alarm>
 
 export const FIRE = 'FIRE_RECOGNITION.FIND_EXCEPTION.'
 

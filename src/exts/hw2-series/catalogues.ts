@@ -75,7 +75,7 @@ export interface Hw2Form extends PageForm {
   matchThresh?: number
 }
 const LIKENESS: Hw2Form = { matchThresh: 0.7 }
-const DISTANCE = { focalLength: null }
+const DISTANCE = { focalLength: null } satisfies PageForm
 const OPEN_PLANE = planeForm({ ...DISTANCE, ...LIKENESS })
 
 /** Values that each mode's form starts with. */
@@ -98,7 +98,7 @@ export const FORMS: Readonly<Record<string, Hw2Form>> = {
 
 const { VECTOR_ENGRAVING, FILL_VECTOR_ENGRAVING, VECTOR_CUTTING, BITMAP_ENGRAVING } = TYPE
 
-const JARVIS = { bitmapMode: BITMAP_MODE.Jarvis }
+const JARVIS = { bitmapMode: BITMAP_MODE.Jarvis } satisfies ElementValues
 export const ELEMENTS: Readonly<Record<string, ElementValues>> = laserElements(
   {},
   { [VECTOR_CUTTING]: BREAK_POINTS, [BITMAP_ENGRAVING]: JARVIS },

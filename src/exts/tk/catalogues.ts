@@ -39,7 +39,7 @@ const formDefaults = (own: PageForm = {}) => ({
   [MODE.SUPER_LASER_PLANE]: planeForm(own),
 })
 
-const BLUE = { processingLightSource: 'blue' }
+const BLUE = { processingLightSource: 'blue' } satisfies ElementValues
 const DETAILED_DEFAULTS = laserElements(BLUE, {
   [TYPE.VECTOR_CUTTING]: { ...BREAK_POINTS, ...KERF },
   [TYPE.VECTOR_ENGRAVING]: KERF,
