@@ -1,5 +1,6 @@
 import sharp from 'sharp'
 import { expect, test } from 'vitest'
+import { stateOf } from './harness'
 import { machineRoad } from './machine-road'
 
 const road = machineRoad('VR3', 60)
@@ -74,5 +75,26 @@ test('both light sources burn where the design lies once they are lined up', asy
     await tap(step < 8 ? 'Next' : 'Done')
   }
   await page.getByText('The calibration is completed.').waitFor()
+  expect(road.app.errors).toEqual([])
+})
+
+test('whoever leaves the calibration while its head still travels never sees the beam', async () => {
+  const { page, machines } = road.app
+  const open = (path: string) => page.evaluate((to) => DE.deviceManager.machine!.app.router.push(to), path)
+  await page.evaluate(async () => {
+    const driver = DE.deviceManager.machine!.driver as any
+    await driver.switchMode('P_AUTOFOCUS')
+    await driver.moveHead({ z: 60, F: 5000 })
+  })
+  await press({ action: 'speed', factor: 1 })
+  await open('/light-calibration')
+  await tap('Next')
+  await page.locator('.wizard header button').first().tap()
+  await told('The machine is busy. Wait until it is done and try again.')
+  await open('/personal-setting')
+  await expect.poll(async () => (await stateOf(machines[0])).values['Head height']).toBe('8.3 mm')
+  // It would come on half a second later.
+  await page.waitForTimeout(1000)
+  expect((await stateOf(machines[0])).lightPower).toBe(0)
   expect(road.app.errors).toEqual([])
 })
