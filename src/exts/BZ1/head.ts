@@ -63,6 +63,12 @@ export function pointedBy(
   return { x: x + offset.x, y: y + offset.y }
 }
 
+/** Place at which the user has pointed last, wherever the machine has left the head since. */
+export function lastPointedAt(info: Bz1Info, distance?: number | null): Point {
+  const { place, gMode } = pointingOf(info)
+  return pointedBy({ ...info, gMode }, place, distance)
+}
+
 /** Place of the head at which the pointer shows this one. */
 export function headFor(info: Pointer, { x, y }: Readonly<Point>, distance?: number | null): Point {
   const offset = pointerOffset(info, distance)

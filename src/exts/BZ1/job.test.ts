@@ -285,7 +285,8 @@ test.each(Object.entries(LEAVING))(
     device.moveHead(x, y)
     await leave(machine, device, link)
     link.end()
-    const { machine: reloaded } = testPage.create(model, { form: { materials: [] }, editor })
+    const about = { form: { materials: [] }, editor: { ...editor, page: onRollers } }
+    const { machine: reloaded } = testPage.create(model, about)
     await testPage.attach(reloaded, await testPage.lineTo(device.address))
     device.timeFactor = Infinity
     await send(reloaded, onRollers)
@@ -293,6 +294,14 @@ test.each(Object.entries(LEAVING))(
     device.pressStart()
     await until(reloaded, 'IDLE')
     expect(device.complaints).toEqual([])
+
+    const touched: number[] = []
+    vi.spyOn(device, 'distanceAt').mockImplementation((_x, y) => {
+      touched.push(y)
+      return 22
+    })
+    await reloaded.driver!.focus!()
+    expect(touched).toEqual([expect.closeTo(CYLINDER_TOP, 1)])
 
     // The user brings the cross to another object.
     device.moveHead(x, y + 5)

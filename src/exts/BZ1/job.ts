@@ -17,7 +17,7 @@ import {
 import { airGears, isWeak } from './air'
 import { areaOf } from './areas'
 import { TYPES } from './catalogues'
-import { frameOffset, pointingOf, pointedBy, showsCross } from './head'
+import { frameOffset, lastPointedAt, showsCross } from './head'
 import { buildOf, type Bz1, type Bz1Info } from './info'
 import { elementHead, programHead, programTail, travelHead, type ProgramAbout } from './templates'
 
@@ -44,10 +44,7 @@ function turnOf(page: Page): number | undefined {
 }
 
 /** The head stays over the top of what turns, to which the user has brought the pointer. */
-export function topOf({ form }: Page, info: Bz1Info): number {
-  const { place, gMode } = pointingOf(info)
-  return pointedBy({ ...info, gMode }, place, form.focalLength).y
-}
+export const topOf = ({ form }: Page, info: Bz1Info): number => lastPointedAt(info, form.focalLength).y
 
 function onCylinder(page: Page, info: Bz1Info, shift: { x: number; y: number }): Partial<JobParams> {
   const isRoller = (page.form.rotaryAttachmentType ?? ROTATE_MODE.ROLLER) === ROTATE_MODE.ROLLER

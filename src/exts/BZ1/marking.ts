@@ -3,7 +3,7 @@ import { forgetErrand, noteErrand } from '@lathmere/framework'
 import { pointedBy, type Point } from './head'
 import { readPlace } from './head-moves'
 import type { Bz1Session } from './session'
-import { isIdle, untilState } from './state'
+import { IDLE_LINE, untilState } from './state'
 import { endErrand } from './stopping'
 
 /** The name of marking in the browser's note. */
@@ -23,7 +23,7 @@ export async function markPoints(
   noteErrand(machine, MARKING)
   try {
     await calls.say({ text: 'M22 S4' })
-    await untilState(session, isIdle, signal)
+    await untilState(session, IDLE_LINE, signal)
   } catch (error) {
     if (!signal.aborted) throw error
   } finally {

@@ -1,8 +1,9 @@
-import { driverOf, passChecks, tellMeasured, tellMeasuring } from '@lathmere/framework'
+import { PROCESSING_MODE as MODE } from '@lathmere/common'
+import { driverOf, passChecks, tellMeasured, tellMeasuring, type Page } from '@lathmere/framework'
 import { measureChecks, MOVE_CHECKS } from './checks'
-import { pointedBy, type Point } from './head'
+import { lastPointedAt, pointedBy, type Point } from './head'
 import { readHead } from './head-moves'
-import type { Bz1, Bz1Driver } from './info'
+import type { Bz1, Bz1Driver, Bz1Info } from './info'
 import type { Probe } from './probe'
 import type { Bz1Session } from './session'
 
@@ -10,13 +11,17 @@ import type { Bz1Session } from './session'
 export const measureDistance = (machine: Bz1, place?: Point): Promise<number | undefined> =>
   tellMeasuring(machine, () => tellMeasured(machine, async () => driverOf<Bz1Driver>(machine).distanceTo(place)))
 
+/** What is round is measured at its top, as it is burnt there. */
+const placeToMeasure = (info: Bz1Info, { mode, form }: Page) =>
+  mode === MODE.LASER_CYLINDER ? lastPointedAt(info, form.focalLength) : pointedBy(info, info.place, form.focalLength)
+
 /** Measures how far the head has to sink until the material at a place, or under the pointer, is in focus. */
 export async function distanceTo(session: Bz1Session, probe: Probe, point?: Point): Promise<number> {
   const { machine } = session
   const { editor } = machine.app
   await readHead(session)
   const { info } = machine
-  const head = probe.headOver(point ?? pointedBy(info, info.place, editor.page.form.focalLength))
+  const head = probe.headOver(point ?? placeToMeasure(info, editor.page))
   // There may be no arrows yet: they come after the first measurement.
   await passChecks(machine, measureChecks(head, point ? undefined : 'device.bz1.push_head_over_material'))
   return probe.during(info.place, () => probe.distanceFrom(head))

@@ -4,7 +4,7 @@ import { ALARMS, PROBE_OUT, probeAlarm } from './alarms'
 import type { Point } from './head'
 import { notePointing, noteRest } from './head-moves'
 import { beginTask, type Bz1Session } from './session'
-import { STATE, untilState } from './state'
+import { STATE, NOT_MEASURING_LINE, untilState } from './state'
 import { endErrand } from './stopping'
 
 /** The name of measuring in the browser's note. */
@@ -58,7 +58,7 @@ export class Probe {
 
   /** Drives the head to a place, and ends when it has arrived. */
   drive(head: Readonly<Point>): Promise<void> {
-    this.beginTask()
+    this.beginStep()
     return this.move(travelTo(head))
   }
 
@@ -78,14 +78,14 @@ export class Probe {
     notePointing(machine)
     const measuring = new AbortController()
     this.measuring = measuring
-    this.beginTask()
+    this.beginStep()
     machine.update({ canMeasure: true })
     await calls.stop()
     this.running.throwIfAborted()
     await calls.measuring({ text: 'S1' })
     // Some may measure without a state for it.
     if (machine.info.state !== STATE.MEASURING) return
-    untilState(this.session, (state) => state !== STATE.MEASURING, measuring.signal).then(
+    untilState(this.session, NOT_MEASURING_LINE, measuring.signal).then(
       () => measuring.abort(new Error('the machine does not measure any more')),
       () => undefined,
     )
@@ -152,7 +152,7 @@ export class Probe {
     const { machine, calls } = this.session
     // A probe that hangs out must not be driven anywhere before the user has looked.
     if (!machine.info.canMeasure) return
-    this.beginTask()
+    this.beginStep()
     const { x, y } = machine.info.probeRest ?? { x: 0, y: 0 }
     await this.move(LIFT, travelTo({ x: x || PROBE_REST_X, y }))
     await calls.say({ text: 'M311 R0' })
@@ -162,6 +162,8 @@ export class Probe {
   private async leaveMode(): Promise<void> {
     const { machine, link, calls } = this.session
     const { isOver } = this
+    // Nobody has to watch the machine any more.
+    this.measuring?.abort()
     this.measuring = undefined
     // What has ended it has ended the machine's mode, too.
     await (isOver ? noteRest(this.session) : calls.measuring({ text: 'S0' }))
@@ -172,7 +174,7 @@ export class Probe {
     return !this.measuring || this.measuring.signal.aborted
   }
 
-  private beginTask(): void {
+  private beginStep(): void {
     const alarm = beginTask(this.session)
     this.running = this.measuring ? AbortSignal.any([alarm, this.measuring.signal]) : alarm
   }

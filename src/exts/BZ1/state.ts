@@ -39,21 +39,23 @@ const statusOf = (state: number): Status | undefined => STATUSES[state]
 /** The line by which the machine tells one of these states. Other signs may stand before it. */
 export const stateLine = (...states: readonly number[]): RegExp => new RegExp(`M222 S(?:${states.join('|')})$`)
 export const IDLE_LINE = stateLine(STATE.START, STATE.IDLE)
+/** The line by which it tells that it does something else than to measure. */
+export const NOT_MEASURING_LINE = new RegExp(`M222 S(?!${STATE.MEASURING}$)`)
 
 /** The longest time for which a browser can wait (ms). */
 const LONGEST_WAIT_MS = 2 ** 31 - 1
 
 /**
- * Waits for a state that the machine comes to. Its words may come late, from before it has begun what it is at: it says
- * otherwise when it is asked.
+ * Waits until the machine says one of these states. Its words may come late, from before it has begun what it is at: it
+ * says otherwise when it is asked.
  */
 export async function untilState(
   { machine, link, calls }: Bz1Session,
-  isWanted: (state: number) => boolean,
+  line: RegExp,
   signal: AbortSignal,
 ): Promise<void> {
-  do await link.next(/M222 S/, signal, LONGEST_WAIT_MS)
-  while (!isWanted((await calls.state()) ?? machine.info.state))
+  do await link.next(line, signal, LONGEST_WAIT_MS)
+  while (!line.test(`M222 S${(await calls.state()) ?? machine.info.state}`))
 }
 
 /** A job waits for the button. */
