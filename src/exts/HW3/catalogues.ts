@@ -24,12 +24,10 @@ export const MODES: readonly ModeOption[] = [
   ...COMMON_MODES,
   { ...HONEYCOMB, icon: 'honeycomb-panel-unselected' },
   // Batches are filled on pads only.
-  ...TRIALS.map(
-    (option): ModeOption => ({
-      ...option,
-      isFor: () => isModeAvailable(option) && (isPad() || option.value !== MODE.BATCH_PROCESS),
-    }),
-  ),
+  ...TRIALS.map((option): ModeOption => ({
+    ...option,
+    isFor: () => isModeAvailable(option) && (isPad() || option.value !== MODE.BATCH_PROCESS),
+  })),
 ]
 
 export const TYPES = laserTypes({

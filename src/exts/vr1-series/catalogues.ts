@@ -31,13 +31,11 @@ export const TYPES: readonly TypeOption[] = laserTypes(
       keyParameter: ['processingLightSource', 'dotDuration', 'power', 'powerMinMaxRange', 'dpi'],
     },
   },
-).map(
-  (type): TypeOption => ({
-    keyParameter: ['processingLightSource', 'power', 'speed', 'repeat'],
-    planType: ['blue', 'red'],
-    ...type,
-  }),
-)
+).map((type): TypeOption => ({
+  keyParameter: ['processingLightSource', 'power', 'speed', 'repeat'],
+  planType: ['blue', 'red'],
+  ...type,
+}))
 
 const LIGHT = { lightSourceMode: 'blue' } satisfies PageForm
 const PLANE = planeForm({ ...LIGHT, supportDreedyTsp: true, dreedyTsp: false })

@@ -50,13 +50,11 @@ const relief: TypeOption = {
   keyParameter: undefined,
 }
 
-export const TYPES: readonly TypeOption[] = [...laser, relief].map(
-  (type): TypeOption => ({
-    ...type,
-    keyParameter: type.keyParameter ?? ['processingLightSource', 'power', 'speed', 'repeat'],
-    planType: ['blue', 'red'],
-  }),
-)
+export const TYPES: readonly TypeOption[] = [...laser, relief].map((type): TypeOption => ({
+  ...type,
+  keyParameter: type.keyParameter ?? ['processingLightSource', 'power', 'speed', 'repeat'],
+  planType: ['blue', 'red'],
+}))
 
 export interface Vr3Form extends PageForm {
   /** The beam takes a path on which the smoke is less in its way. */
