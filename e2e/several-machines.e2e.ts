@@ -33,14 +33,15 @@ async function frame() {
   await stateAt(VR1, 'activity').toBe('framing')
 }
 
-/** Has the TK2 work for minutes, and leaves it to that. */
-async function startJob() {
-  const { page } = road.app
-  await pressAt(road.app.machines[TK2], { action: 'speed', factor: 1 })
+/** Has the machine in use work for minutes, and leaves it to that. */
+async function startJob(index = TK2) {
+  const { page, machines } = road.app
+  await pressAt(machines[index], { action: 'speed', factor: 1 })
   await tap(/^(Send to machine|Start)$/)
+  if (index === VR1) await tap('Start anyway')
   await told('Ready to start')
   if (screen === 'phone') await tap('OK')
-  await pressAt(road.app.machines[TK2], { action: 'start' })
+  await pressAt(machines[index], { action: 'start' })
   await told('Processing')
   await tap('Minimize')
   await page.waitForURL(/#\/editor/)
@@ -101,8 +102,14 @@ test('another laser is asked about, and who declines keeps what he has typed', a
   const press = (action: object) => pressAt(road.app.machines[TK2], action)
   await press({ action: 'speed', factor: 1000 })
   await stateAt(TK2, 'state').toBe('idle')
+  // Its end is shown although the other one has a job as well.
+  await setParameters(page, 'shape', { power: 40, speed: 1 })
+  await tap('Process')
+  await road.tapSheet('Process')
+  await startJob(VR1)
   await turnTo('TK2')
   await told('Job complete')
+  await pressAt(road.app.machines[VR1], { action: 'cancel' })
   await tap(/^(Confirm|Done)$/)
   await page.waitForURL(/#\/editor/)
   await setParameters(page, 'shape', { power: 41 })
@@ -113,17 +120,17 @@ test('another laser is asked about, and who declines keeps what he has typed', a
   await question().getByRole('button', { name: 'Cancel' }).tap()
   await shot('declined')
   expect(await power()).toBe(41)
-  await expect.poll(connectedModels).toEqual([])
+  await expect.poll(connectedModels).toEqual(['VR1'])
 
   await tap('Connect machine')
   await connectDialog().getByRole('button', { name: 'TK2' }).tap()
   await question().getByRole('button', { name: 'Cancel' }).tap()
   expect(await power()).toBe(41)
-  await expect.poll(connectedModels).toEqual([])
+  await expect.poll(connectedModels).toEqual(['VR1'])
   await connectDialog().getByRole('button', { name: 'TK2' }).tap()
   await question().getByRole('button', { name: 'Switch machine' }).tap()
   await tap('Done')
-  await expect.poll(connectedModels).toEqual(['TK2'])
+  await expect.poll(connectedModels).toEqual(['VR1', 'TK2'])
   expect(await power()).not.toBe(41)
   await shot('end')
   expect(road.app.errors).toEqual([])
