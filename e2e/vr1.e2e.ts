@@ -36,7 +36,7 @@ test('a drawing for both light sources is framed as it is selected, and burnt wh
   await page.waitForFunction(() => DE.deviceManager.deviceInfo?.status === 'PAUSE_PROCESS')
   await tap('Continue editing')
   // The page has taken up its job again.
-  await page.getByRole('button', { name: 'Paused' }).waitFor()
+  await page.getByRole('button', { name: 'Paused', exact: true }).waitFor()
   await shot('reloaded')
   await press({ action: 'start' })
   await press({ action: 'speed', factor: 1e6 })
