@@ -111,8 +111,7 @@ export function useLeaveEditor() {
     },
   )
 
-  // Browsers let the second of two quick steps back through, whatever the page says. What is open closes first; then the
-  // question comes.
+  // Not every host offers a step back to the page before it is taken. What is open closes first; then the question comes.
   onBeforeRouteLeave(({ path }) => {
     if (!projectStore.flags.haveOpenProject || !path.startsWith('/main')) return true
     runSystemBack()
