@@ -118,9 +118,13 @@ export abstract class DeviceConnections extends DeviceRecords {
 
   private async create(extId: string): Promise<Machine> {
     const machine = await this.parts.extManager.create(extId, await this.parts.app())
-    const isAtWork = () => this.mayBeAtWork(machine)
-    // At once: who removes the machine removes its record next.
-    watch(isAtWork, (isAtWork) => this.remember(machine, { isAtWork }), { flush: 'sync' })
+    watch(
+      () => this.mayBeAtWork(machine),
+      (isAtWork) => {
+        // One that was removed has no record any more.
+        if (this.machines.includes(machine)) this.remember(machine, { isAtWork })
+      },
+    )
     return machine
   }
 
