@@ -20,14 +20,15 @@ const EXPRESSIONS = [
 /** A text that an expression answers, not one with which it compares something. */
 const ANSWER = /(?:^|[?:|] )'([\w-]+)'/g
 
+/** Everywhere with the same slashes. */
+const files = readdirSync('src', { recursive: true, encoding: 'utf8' }).map((file) => file.replaceAll('\\', '/'))
+
 const findAll = (patterns: RegExp[], text: string): string[] =>
   patterns.flatMap((pattern) => [...text.matchAll(pattern)].map(([, found]) => found))
 
 test('every icon that the code names is there', () => {
-  const files = readdirSync('src', { recursive: true, encoding: 'utf8' }).filter(
-    (file) => /(?<!\.test)\.(ts|vue)$/.test(file) && !OTHERS.includes(file),
-  )
-  const missing = files.flatMap((file) => {
+  const sources = files.filter((file) => /(?<!\.test)\.(ts|vue)$/.test(file) && !OTHERS.includes(file))
+  const missing = sources.flatMap((file) => {
     const source = readFileSync(`src/${file}`, 'utf8')
     const answers = findAll(EXPRESSIONS, source).flatMap((expression) => findAll([ANSWER], expression))
     return [...findAll(ATTRIBUTES, source), ...answers]
