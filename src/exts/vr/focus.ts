@@ -35,11 +35,16 @@ export function isAsFocused({ info: { z, focused } }: Vr, { form }: Job): boolea
   return focused.thickness === form.thickness && focused.material === form.material
 }
 
-/** Thickness of what is worked (mm). 0 is that of the bare bed: where a material was chosen, its own counts. */
-export function workedThickness({ app }: Vr<any, any>, { form }: Job): number | null | undefined {
-  const chosen = app.form.materials.find(({ id }) => id === form.material)
-  return form.thickness || chosen?.thickness || form.thickness
-}
+/** Thickness of the job's material as it is usually sold (mm). */
+export const materialThickness = ({ app }: Vr<any, any>, { form }: Job): number | null | undefined =>
+  app.form.materials.find(({ id }) => id === form.material)?.thickness
+
+/**
+ * Thickness of what is worked (mm). 0 is that of the bare bed: where a material was chosen, its own counts. Without one
+ * the job takes that for which the head stands, as the page shows it.
+ */
+export const workedThickness = (machine: Vr<any, any>, job: Job): number | null | undefined =>
+  job.form.thickness === 0 ? materialThickness(machine, job) || 0 : job.form.thickness
 
 interface Focusing {
   /** For which the head is to be in focus (mm). */

@@ -1,6 +1,6 @@
 import { PROCESSING_MODE, toFixedNumber } from '@lathmere/common'
 import { changeSetting, connected, Refused, type Check } from '@lathmere/framework'
-import { askHeight, isAsFocused, offerFocus, FOCUS_TOLERANCE, workedThickness } from '../vr/focus'
+import { askHeight, isAsFocused, materialThickness, offerFocus, FOCUS_TOLERANCE, workedThickness } from '../vr/focus'
 import type { Vr1 } from './info'
 
 /** Height of the head over material without thickness, and the thickest that fits below it, in millimetres. */
@@ -71,9 +71,10 @@ export const inFocus: Check<Vr1> = {
     await readHeight()
     const thickness = workedThickness(machine, job)
     if (isAsFocused(machine, job) || !isOutOfFocus(machine, job.mode, thickness)) return false
+    const wanted = thickness ?? materialThickness(machine, job) ?? 0
     return !(await offerFocus(machine, about, {
-      thickness: thickness ?? 0,
-      focus: () => focusOn(machine, thickness ?? 0, job.mode, [connected]),
+      thickness: wanted,
+      focus: () => focusOn(machine, wanted, job.mode, [connected]),
       async isThere() {
         await readHeight()
         const { isHoming, isHomed } = machine.info

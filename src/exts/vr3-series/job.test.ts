@@ -300,9 +300,9 @@ test('a head that has left the focus since the job was made is brought back befo
   const { machine, device } = await connect({}, page)
   let answer: 'yes' | 'no' | undefined
   machine.app.ask = async () => answer
-  const burnFrom = async (height: number) => {
+  const burnFrom = async (height: number, about = page) => {
     device.height.place = height
-    await burn(machine, page)
+    await burn(machine, about)
     await until(machine, 'BEFORE_START')
     device.pressStart()
     await until(machine, 'FINISH_PROCESS')
@@ -319,6 +319,12 @@ test('a head that has left the focus since the job was made is brought back befo
   answer = 'no'
   await burnFrom(8)
   expect(device.complaints).toEqual(['burns out of focus'])
+
+  Object.assign(machine.app.form, { materials: [{ id: 1, thickness: 3 }] })
+  answer = undefined
+  await expect(burnFrom(14, design('LASER_PLANE', { material: 1, thickness: 0 }))).rejects.toThrow('refused by focus')
+  // Whoever has emptied the thickness sees that for which the head stands.
+  await burnFrom(14, design('LASER_PLANE', { material: 1, thickness: null }))
 })
 
 test('the head never sinks below the bed for a relief', async () => {

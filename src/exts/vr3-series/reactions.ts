@@ -1,4 +1,5 @@
 import { followBed, isFraming, renewBedPhoto, stopFraming, type Page, type Reactions } from '@lathmere/framework'
+import { watch } from 'vue'
 import { frameReactions } from '../vr/framing'
 import { firstFrame, framingWays, usesAttachment } from './config'
 import type { Vr3 } from './info'
@@ -16,10 +17,23 @@ function pageChanged(machine: Vr3, { mode }: Page, before?: Page): void {
   }
 }
 
+/** The light sources of a new machine don't meet yet. One that is slow says so only after the connection. */
+function offerFirstCalibration(machine: Vr3): void {
+  const { secondOffsetFlag } = machine.info
+  if (secondOffsetFlag === false) openCalibration(machine)
+  if (secondOffsetFlag !== undefined) return
+  const unwatch = watch(
+    () => machine.info.secondOffsetFlag,
+    (isCalibrated) => isCalibrated === false && openCalibration(machine),
+    { once: true },
+  )
+  machine.link!.closed.addEventListener('abort', () => unwatch())
+}
+
 export const REACTIONS: Reactions<Vr3> = {
   chosen: renewBedPhoto,
   connected(machine) {
-    if (machine.info.secondOffsetFlag === false) openCalibration(machine)
+    offerFirstCalibration(machine)
     return machine.driver?.greet()
   },
   pageChanged,
