@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { drawShapes } from './editor'
-import { asksBeforeClosing, placeOf, pressAt, pressBack, startApp, stateOf, type App } from './harness'
+import { asksBeforeClosing, cutConnection, placeOf, pressAt, pressBack, startApp, stateOf, type App } from './harness'
 import { createShots } from './shots'
 
 let folder: string
@@ -71,7 +71,11 @@ describe.each(ROADS)('on a $screen, with $model', ({ screen, model, head, slowes
     await button('Pause').waitFor()
     await shot('burning')
     // The browser's own button, without a touch in between. The other machine is done too soon.
-    if (model === 'TK3') for (let i = 0; i < 3; i++) await pressBack(app.page)
+    if (model === 'TK3') {
+      for (let i = 0; i < 3; i++) await pressBack(app.page)
+      await cutConnection(app, app.machines[1])
+      await button('Pause').waitFor()
+    }
     await press({ action: 'speed', factor: 1e6 })
     await app.page.getByText('Processing completed').waitFor({ timeout: 30_000 })
     await shot('burnt')
