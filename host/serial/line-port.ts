@@ -1,5 +1,6 @@
 import { stat } from 'node:fs/promises'
 import { setTimeout as wait } from 'node:timers/promises'
+import { Mutex } from 'es-toolkit'
 import { decodeAccessoryFrame, frameSubDeviceCommand, stripReplyChars } from '@/common/accessory-frame'
 import { BLOCK_BYTES, jobBlocks } from './job-blocks'
 import type { SerialConnection } from './transport'
@@ -40,6 +41,7 @@ export class LinePort {
   private stream: { unconfirmed: number; stopped: boolean; wake(): void } | null = null
   /** A file that is sent as it is: a command would become a part of it. */
   private isSendingFile = false
+  private readonly fileTurn = new Mutex()
   /** The last block ended within a line: a command now would be swallowed by it. */
   private isInsideLine = false
   private held: (string | Uint8Array)[] = []
@@ -137,8 +139,20 @@ export class LinePort {
     }
   }
 
-  /** The machine keeps the job under a name. */
+  /**
+   * The machine keeps the job under a name. It may still be storing a file that the user has cancelled: its word about
+   * that one would pass for the answer about the next.
+   */
   async sendFile(name: string, job: Job, onProgress: (share: number) => void): Promise<boolean> {
+    await this.fileTurn.acquire()
+    try {
+      return await this.sendNextFile(name, job, onProgress)
+    } finally {
+      this.fileTurn.release()
+    }
+  }
+
+  private async sendNextFile(name: string, job: Job, onProgress: (share: number) => void): Promise<boolean> {
     const size = Buffer.byteLength(job.head + job.tail) + (await stat(job.path)).size
     if ((await this.ask(`M325 "${name}" S${size}`, FILE_ANSWER)) !== 'ready')
       throw new Error('The machine takes no file')

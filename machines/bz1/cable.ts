@@ -12,6 +12,8 @@ const FRAME = { start: 0xf0, end: 0xf7 }
 const FILE = /^M325 "([^"]+)" S(\d+)$/
 /** Milliseconds of silence after which a file counts as broken off. */
 const LONGEST_SILENCE_MS = 1000
+/** Milliseconds that it takes to store a file. */
+const STORING_TIME_MS = 50
 
 interface Arriving {
   name: string
@@ -64,7 +66,8 @@ export function cableLink(
         return
       }
       file = undefined
-      write(keep(arriving.name, Buffer.concat(arriving.parts)) ? 'M325 done' : 'M325 fail')
+      const isKept = keep(arriving.name, Buffer.concat(arriving.parts))
+      setTimeout(() => write(isKept ? 'M325 done' : 'M325 fail'), STORING_TIME_MS)
     }
 
     function obeyAndAnswer(message: string) {

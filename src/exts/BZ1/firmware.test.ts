@@ -34,11 +34,20 @@ test.each([
   await testPage.attach(machine, await (isCabled ? testPage.cable() : testPage.lineTo(device.address)))
   await testPage.files.write(FILE, '{"version": "40.32.020.2025"}')
   const progress: number[] = []
-  const install = (id: string, { signal } = new AbortController()) =>
+  const install = (
+    id: string,
+    { signal } = new AbortController(),
+    onProgress: (share: number) => void = (share) => progress.push(share),
+  ) =>
     machine.driver!.install!({ id, version: '40.213.007', files: [{ path: FILE, md5: 'x' }] } as never, {
       signal,
-      onProgress: (share) => progress.push(share),
+      onProgress,
     })
+
+  // Who cancels while the machine still stores the file can begin anew at once.
+  const early = new AbortController()
+  const cancelledEarly = install('lmr-tk5-0x20', early, (share) => share === 0.5 && early.abort())
+  await expect(cancelledEarly).rejects.toThrow('aborted')
 
   // A user who cancels while the file rests with the machine keeps the old firmware.
   const over = new AbortController()
