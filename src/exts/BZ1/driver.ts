@@ -45,7 +45,10 @@ export function connect(machine: Bz1, link: Link): Bz1Driver {
     followHead: () => followHead(session),
     jog: (axis, distance, speed) => jog(session, axis, distance, speed),
     home: (axes) => driveHome(session, axes),
-    locateBy: (gMode) => choosePointer(session, gMode),
+    async locateBy(gMode) {
+      await readHead(session)
+      await choosePointer(session, gMode)
+    },
     markPoints: (onPoint, signal) => markPoints(session, onPoint, signal),
 
     probe,

@@ -235,8 +235,8 @@ test.each([
 
 const onRollers = design({ rotaryAttachmentType: 'roller' }, 'LASER_CYLINDER')
 
-/** Ways in which the machine leaves its head somewhere else than where the user has brought it. */
-const LEAVING: Record<string, (machine: Bz1, device: Bz1Machine, link: Connection) => Promise<unknown>> = {
+/** What may come between the user's pointing and his job, besides the reload that switches to the cross. */
+const MEANWHILE: Record<string, (machine: Bz1, device: Bz1Machine, link: Connection) => Promise<unknown>> = {
   async 'a frame was stopped'(machine, device) {
     await traceFrame(machine, onRollers, frameSettings(machine), forever)
     device.pressStart()
@@ -260,6 +260,11 @@ const LEAVING: Record<string, (machine: Bz1, device: Bz1Machine, link: Connectio
     link.end()
     device.pressCancel()
   },
+  async 'the light spot was chosen'(machine) {
+    await machine.driver!.locateBy(1)
+    await machine.driver!.readHead()
+    expect(model.job.basis!(machine.info, onRollers)).toBeCloseTo(CYLINDER_TOP, 1)
+  },
   async 'measuring was stopped'(machine, device) {
     const measuring = machine.driver!.focus!()
     await poll(() => device.places.Y / 1000).toBeGreaterThan(CYLINDER_TOP)
@@ -276,14 +281,14 @@ async function beginOnRollers(machine: Bz1, device: Bz1Machine) {
   await untilLow(device)
 }
 
-test.each(Object.entries(LEAVING))(
+test.each(Object.entries(MEANWHILE))(
   'the top of an object stays where the cross has shown it after %s, also for a page that is loaded anew',
-  async (_name, leave) => {
+  async (_name, happen) => {
     const { device, machine, link } = await connect({ timeFactor: 5 })
     device.hasCylinder = true
     const { x, y } = headFor(machine.info, { x: 200, y: CYLINDER_TOP }, 22)
     device.moveHead(x, y)
-    await leave(machine, device, link)
+    await happen(machine, device, link)
     link.end()
     const about = { form: { materials: [] }, editor: { ...editor, page: onRollers } }
     const { machine: reloaded } = testPage.create(model, about)
@@ -598,7 +603,8 @@ test.each<[string, (machine: Bz1, device: Bz1Machine) => unknown]>([
     },
   ],
 ])('a head that measures stands still for good once the machine is %s', async (_name, end) => {
-  const { device, machine } = await connect({ timeFactor: 5 })
+  // The head is still on its first way at the end, however slow the computer is: no other move is on the line by then.
+  const { device, machine } = await connect({ timeFactor: 0.02 })
   device.moveHead(200, 100)
   const measuring = machine.driver!.focus!()
   const failure = expect(measuring).rejects.toThrow(/refused by stop|does not measure/)
