@@ -55,7 +55,7 @@ test('a shape is burnt where the cross and the light spot have framed it', async
   await page.waitForFunction(() => DE.deviceManager.deviceInfo?.status === 'PAUSE_PROCESS')
   await tap('Continue editing')
   // The page has taken up its job again.
-  await page.getByRole('button', { name: 'Paused' }).waitFor()
+  await page.getByRole('button', { name: 'Paused', exact: true }).waitFor()
   await shot('reloaded')
   await press({ action: 'start' })
   await press({ action: 'speed', factor: 1e6 })
