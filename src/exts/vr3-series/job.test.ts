@@ -258,6 +258,23 @@ test('a job that a power cut has ended goes on from the button of the machine, i
   expect(compareLines(markedOn(device.picture.of(BEAM)), [outline(20, 130)])).toEqual({ stray: 0, missing: 0 })
 })
 
+test('keys that focus a waiting job set the thickness of its page, and of no other one', async () => {
+  const page = design()
+  const { machine, device } = await connect({}, page)
+  const thicknesses: unknown[] = []
+  const changePage = (_name: string, value: unknown) => thicknesses.push(value)
+  Object.assign(machine.app.editor, { machine, changePage })
+  const route = { name: 'process', query: { taskId: 'opened-later' } as { taskId?: string } }
+  Object.assign(machine.app, { router: { currentRoute: { value: route } } })
+  await burn(machine, page)
+  await until(machine, 'BEFORE_START')
+  await device.pressFocusKey('3')
+  await expect.poll(() => machine.info.z).toBe(12)
+  route.query = {}
+  await device.pressFocusKey('3')
+  await expect.poll(() => thicknesses).toEqual([5])
+})
+
 test('a head that a cancelled job has lowered goes back to its height', async () => {
   const page = await reliefPage()
   const { machine, device } = await connect({ timeFactor: 1 }, page)
