@@ -55,6 +55,8 @@ test('the machine measures the material and focuses on it, and on a thickness th
   const { editor } = machine.app
   const thicknesses: unknown[] = []
   Object.assign(editor, { machine })
+  const route = { name: 'process', query: { taskId: 'of another page' } as { taskId?: string } }
+  Object.assign(machine.app, { router: { currentRoute: { value: route } } })
   editor.changePage = (_name: string, value: number) => thicknesses.push(value)
   device.thickness = 12
   // Its camera sees all of it nearer than it is, and the machine knows by how much.
@@ -74,7 +76,10 @@ test('the machine measures the material and focuses on it, and on a thickness th
   // The page says what lies there, wherever the head is, until its user focuses with the keys of the machine.
   expect(thicknesses).toEqual([])
   await device.pressFocusKey('3')
-  await expect.poll(() => thicknesses).toEqual([1])
+  await expect.poll(() => machine.info.z).toBe(9)
+  Object.assign(route, { name: 'editor', query: {} })
+  await device.pressFocusKey('3')
+  await expect.poll(() => thicknesses).toEqual([2])
   expect(told).toEqual([
     'device.common.Automatic_measurement',
     'device.measure_guide.auto_measurement_success',

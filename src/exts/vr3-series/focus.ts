@@ -104,10 +104,10 @@ const isAtHeight = ({ info: { z } }: Vr3, height: number) => !z || Math.abs(z - 
 export const readHeight = (machine: Vr3): Promise<unknown> =>
   askHeight(machine, async () => machine.update({ z: await machine.driver!.height() }))
 
-/** Whether the user sees the job that he has just made of the open page. A job that waits may be of another one. */
-function isNewJobShown({ app }: Vr3): boolean {
+/** Whether the piece at the machine is that of the open page: a job that waits, or was opened later, may be of another. */
+function isOfOpenPage({ app, info }: Vr3): boolean {
   const { name, query } = app.router.currentRoute.value
-  return name === 'process' && !query.taskId
+  return name === 'process' ? !query.taskId : info.status !== PROCESSING_EVENT.BEFORE_START
 }
 
 /** The user has focused with the keys of the machine: the thickness for which the head stands now is that of the piece. */
@@ -119,7 +119,7 @@ export async function followKeys(machine: Vr3): Promise<void> {
   if (!driver || !info.z || (isWorking(machine) && !isWaiting)) return
   const thickness = thicknessAt(info.z)
   changeShownJob(machine, { thickness })
-  if (app.editor.machine !== machine || (isWaiting && !isNewJobShown(machine))) return
+  if (app.editor.machine !== machine || !isOfOpenPage(machine)) return
   app.editor.changePage('thickness', thickness)
   noteFocus(machine)
 }
