@@ -47,8 +47,10 @@ if (import.meta.env.DEV) void import('./console')
 openAllModes(readDebugData().allModes === DEBUG_DISPLAY_DEVICE.REVEAL)
 
 const [translator] = await Promise.all([services.localization.setup(), services.extManager.init()])
+/** Pages that write: without fonts the texts of a test card would be missing. */
+const WRITING_PAGES: unknown[] = ['editor', 'custom-material']
 router.beforeResolve(({ name }) => {
-  if (name === 'editor') readFonts()
+  if (WRITING_PAGES.includes(name)) readFonts()
 })
 const app = createApp(AppRoot)
 app.config.errorHandler = (error) => appLogger.error('unhandled', error)
