@@ -22,17 +22,18 @@ export const withHeadHeight = (values: OpenForm, thickness: number): OpenForm =>
 
 /** The user has focused for the piece of the open page. */
 export function noteFocus(machine: Vr<any, any>): void {
-  const { thickness, material } = machine.app.editor.page.form
-  machine.update({ focused: { z: machine.info.z, thickness, material } })
+  const { mode, form } = machine.app.editor.page
+  const { thickness, material } = form
+  machine.update({ focused: { z: machine.info.z, mode, thickness, material } })
 }
 
 /**
  * Whether the head still stands where the user has focused it for this piece. He may have had a reason, as for one that
  * lies deeper than the bare bed, and isn't asked again.
  */
-export function isAsFocused({ info: { z, focused } }: Vr, { form }: Job): boolean {
+export function isAsFocused({ info: { z, focused } }: Vr, { mode, form }: Job): boolean {
   if (z === undefined || focused?.z === undefined || Math.abs(z - focused.z) > FOCUS_TOLERANCE) return false
-  return focused.thickness === form.thickness && focused.material === form.material
+  return focused.mode === mode && focused.thickness === form.thickness && focused.material === form.material
 }
 
 /** Thickness of the job's material as it is usually sold (mm). */

@@ -24,8 +24,8 @@ export interface VrInfo extends MachineInfo {
   readonly purifierExist?: boolean
   /** Height of the head in millimetres, once the machine has told it. */
   readonly z?: number
-  /** The piece for which its user has focused last, by its values on the page, and the height of the head then (mm). */
-  readonly focused?: { readonly z?: number } & Pick<PageForm, 'thickness' | 'material'>
+  /** The piece for which its user has focused last, by the values of its page, and the height of the head then (mm). */
+  readonly focused?: { readonly z?: number; readonly mode: string } & Pick<PageForm, 'thickness' | 'material'>
 }
 
 export interface VrDriver extends Driver {
