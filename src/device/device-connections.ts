@@ -242,7 +242,10 @@ export abstract class DeviceConnections extends DeviceRecords {
       // The machine's own listener was the first: when it has a driver, that is another link's.
       if (!machine.driver) void this.handleDrop(machine)
     })
-    this.lostAtWork.delete(machine)
+    // With another laser it is another machine, but the one before isn't lost any more either.
+    for (const lost of this.lostAtWork)
+      if (lost === machine || (lost.info.snCode && lost.info.snCode === machine.info.snCode))
+        this.lostAtWork.delete(lost)
     // A machine that is met by cable is left on the air: it would say everything twice.
     if (before && before.line !== link.line) before.line.destroyWorker(true)
     before?.end()
@@ -381,6 +384,8 @@ export abstract class DeviceConnections extends DeviceRecords {
     const { connectIdentity = '', type } = machine.info.connectIdentity
       ? machine.info
       : (this.usedDevices[usedIdOf(machine)] ?? {})
+    // Another one is there now: looking for this one would cut that off.
+    if (this.getConnectDevice(connectIdentity)) return
     const running = this.attempts.get(connectIdentity)
     if (running) {
       await Promise.allSettled(running)

@@ -86,6 +86,9 @@ function createService() {
       links.push(openLink(ip))
       return links.at(-1)
     }),
+    getByPort(port: string) {
+      return this.getById(port)
+    },
     closeConnect: (ip: string) => links.findLast(({ connectIdentity }) => connectIdentity === ip)?.close(),
   }
 }
@@ -142,10 +145,10 @@ beforeEach(async () => {
 })
 afterEach(() => void vi.useRealTimers())
 
-const connect = (ip: string, extId = 'TK2') =>
-  manager.connect({ connectIdentity: ip, extId, from: 'connect', version: '40.31.012', type: 'WIFI' })
-const use = async (ip: string, extId?: string) => {
-  const machine = await connect(ip, extId)
+const connect = (ip: string, extId = 'TK2', type = 'WIFI') =>
+  manager.connect({ connectIdentity: ip, extId, from: 'connect', version: '40.31.012', type })
+const use = async (ip: string, extId?: string, type?: string) => {
+  const machine = await connect(ip, extId, type)
   await manager.choose(machine, { asks: true })
   return machine
 }
@@ -270,6 +273,24 @@ test('a machine that is lost at work comes back while another one is in use, whi
   await vi.advanceTimersByTimeAsync(10_000)
   expect(!!working.driver).toBe(false)
   expect(toasts).toHaveLength(1)
+})
+
+test.each([
+  ['another one is on its cable', 'SERIAL', { snCode: 'X', power: 10 }],
+  ['it has come back with another laser', 'WIFI', { snCode: 'A', power: 40 }],
+])('a machine that was lost at work is no longer looked for once %s', async (_, type, found) => {
+  const working = await use('10.0.0.2', undefined, type)
+  await use('10.0.0.3')
+  working.update({ status: PROCESSING_EVENT.START_PROCESS })
+  machines['10.0.0.2'] = undefined
+  links[0].close()
+  await vi.advanceTimersByTimeAsync(1000)
+  machines['10.0.0.2'] = found
+  const next = await use('10.0.0.2', undefined, type)
+  const { length } = links
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(links).toHaveLength(length)
+  expect([next === working, !!next.driver]).toEqual([false, true])
 })
 
 test('a machine that was lost at work and is removed stays away, though it answers just then', async () => {
