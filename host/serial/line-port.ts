@@ -42,6 +42,8 @@ export class LinePort {
   /** A file that is sent as it is: a command would become a part of it. */
   private isSendingFile = false
   private readonly fileTurn = new Mutex()
+  /** How often the user has given up sending: a file that waits for its turn has to notice. */
+  private cancellations = 0
   /** The last block ended within a line: a command now would be swallowed by it. */
   private isInsideLine = false
   private held: (string | Uint8Array)[] = []
@@ -144,8 +146,10 @@ export class LinePort {
    * that one would pass for the answer about the next.
    */
   async sendFile(name: string, job: Job, onProgress: (share: number) => void): Promise<boolean> {
+    const { cancellations } = this
     await this.fileTurn.acquire()
     try {
+      if (this.cancellations !== cancellations) return false
       return await this.sendNextFile(name, job, onProgress)
     } finally {
       this.fileTurn.release()
@@ -171,7 +175,13 @@ export class LinePort {
     }
   }
 
-  stopJob() {
+  /** The user wants nothing of it any more, not even what has yet to wait. */
+  cancelSending() {
+    this.cancellations++
+    this.stopJob()
+  }
+
+  private stopJob() {
     if (!this.stream) return
     this.stream.stopped = true
     this.stream.wake()

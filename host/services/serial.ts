@@ -96,7 +96,7 @@ export const createSerialService =
           const onProgress = (progress: number) => emit('qserial', 'uploadFile', { path, progress })
           return keepAs ? portAt(path).sendFile(keepAs, job, onProgress) : portAt(path).sendJob(job, onProgress)
         },
-        closeReadFile: (path: string) => ports.get(path)?.stopJob(),
+        closeReadFile: (path: string) => ports.get(path)?.cancelSending(),
         updateFirmware,
         async downloadFirmware(url: string) {
           const target = join(folders.temp, `firmware-${uniqueStamp()}.bin`)

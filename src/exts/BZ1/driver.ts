@@ -1,4 +1,5 @@
-import { findForPage, type Link } from '@lathmere/framework'
+import { findForPage, passChecks, type Link } from '@lathmere/framework'
+import { notMeasuring } from './checks'
 import { inQuotes } from './commands'
 import { installer, takenBy } from './firmware'
 import { followHead } from './follow-head'
@@ -46,6 +47,8 @@ export function connect(machine: Bz1, link: Link): Bz1Driver {
     jog: (axis, distance, speed) => jog(session, axis, distance, speed),
     home: (axes) => driveHome(session, axes),
     async locateBy(gMode) {
+      // Where the probe is, the user has pointed at nothing.
+      await passChecks(machine, [notMeasuring])
       await readHead(session)
       await choosePointer(session, gMode)
     },

@@ -11,9 +11,11 @@ import type { Bz1Session } from './session'
 export const measureDistance = (machine: Bz1, place?: Point): Promise<number | undefined> =>
   tellMeasuring(machine, () => tellMeasured(machine, async () => driverOf<Bz1Driver>(machine).distanceTo(place)))
 
-/** What is round is measured at its top, as it is burnt there. */
-const placeToMeasure = (info: Bz1Info, { mode, form }: Page) =>
-  mode === MODE.LASER_CYLINDER ? lastPointedAt(info, form.focalLength) : pointedBy(info, info.place, form.focalLength)
+/** What is round is measured at its top, as it is burnt there. Along the piece the place of the head counts. */
+function placeToMeasure(info: Bz1Info, { mode, form }: Page): Point {
+  const { x, y } = pointedBy(info, info.place, form.focalLength)
+  return { x, y: mode === MODE.LASER_CYLINDER ? lastPointedAt(info, form.focalLength).y : y }
+}
 
 /** Measures how far the head has to sink until the material at a place, or under the pointer, is in focus. */
 export async function distanceTo(session: Bz1Session, probe: Probe, point?: Point): Promise<number> {

@@ -72,7 +72,9 @@ export function toolElement(
   const { isActive } = HEADS[head]
   const { contact, stiffness } = HOLDERS[isActive ? 'active' : 'passive']
   const grams = Number(cutValue ?? brushValue) || 0
-  const width = brushData?.brushWidth ?? pressWidth
+  // Other elements may hold a pen as well, if they were selected together with some that are drawn.
+  const pen = head === 'BRUSH' ? brushData : undefined
+  const width = pen?.brushWidth ?? pressWidth
   return {
     ...given,
     ...WAYS[head],
@@ -81,6 +83,6 @@ export function toolElement(
     ...(TURNED.includes(head) && { wStart: turn }),
     cutPressure: ((isActive && found) || contact) - height + grams / stiffness,
     empty_Z: Math.max((head === 'BRUSH' ? LIFTED.pen : LIFTED.others) - height, 0),
-    ...toolLines({ lineWidth: width, color: brushData?.brushColor }),
+    ...toolLines({ lineWidth: width, color: pen?.brushColor }),
   }
 }

@@ -1,0 +1,28 @@
+import { PassThrough } from 'node:stream'
+import { expect, test } from 'vitest'
+import { LinePort } from './line-port'
+import type { SerialConnection } from './transport'
+
+test('a file that is cancelled while the machine still stores the one before is never sent', async () => {
+  const written: string[] = []
+  const stream = new PassThrough()
+  stream.write = (text: unknown) => written.push(String(text)) > 0
+  const hear = (line: string) => stream.emit('data', Buffer.from(`${line}\n`))
+  const ignore = () => undefined
+  const port = new LinePort({ stream, close: ignore } as unknown as SerialConnection, ignore, ignore)
+  const send = (name: string) => port.sendFile(name, { head: name, path: '.prettierrc.json', tail: '' }, ignore)
+
+  const first = send('first')
+  await expect.poll(() => written).toHaveLength(1)
+  hear('M325 ready')
+  await expect.poll(() => written.length).toBeGreaterThan(1)
+  const second = send('second')
+  port.cancelSending()
+  const third = send('third')
+  hear('M325 done')
+  expect([await first, await second]).toEqual([true, false])
+  await expect.poll(() => written.at(-1)).toContain('M325 "third"')
+  expect(written.join()).not.toContain('second')
+  hear('M325 busy')
+  await expect(third).rejects.toThrow('takes no file')
+})

@@ -1,0 +1,10 @@
+import { expect, test } from 'vitest'
+import { ELEMENTS } from '../catalogues'
+import { toolElement } from './tools'
+
+test('what is cut goes by no pen, though it may hold one since it was selected together with what is drawn', () => {
+  const brushData = { brushWidth: 4, brushColor: '#00ff00' }
+  const make = (pen: object) =>
+    toolElement({ ...ELEMENTS.ACTIVE_KNIFE_CUT, ...pen } as never, 'ACTIVE_CUT', { blade: [] } as never, 0)
+  expect(make({ brushData })).toEqual({ ...make({}), brushData })
+})
