@@ -13,6 +13,10 @@ test('who has focused is not asked again, unless the mode, the piece or the plac
   // Other modes may hold the head at other heights over the same piece.
   const changes = [{}, { mode: 'LASER_EXTENDER' }, { form: { thickness: 3, material: 1 } }]
   expect(changes.map(isKnown)).toEqual([true, false, false])
+  // The page got another thickness while the head was on its way.
+  noteFocus(machine, { thickness: 60, material: 1 })
+  expect(isKnown({})).toBe(false)
+  noteFocus(machine)
   info.z = 20
   expect(isKnown({})).toBe(false)
 })

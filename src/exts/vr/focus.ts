@@ -1,5 +1,5 @@
 import { lengthText, sleep, withTimeout } from '@lathmere/common'
-import { isFraming, stopFraming, type About, type Job, type OpenForm } from '@lathmere/framework'
+import { isFraming, stopFraming, type About, type Job, type OpenForm, type PageForm } from '@lathmere/framework'
 import type { Vr } from './info'
 
 /** Smallest distance from the focus that counts (mm); less is rounding. */
@@ -20,10 +20,15 @@ export const withHeadHeight = (values: OpenForm, thickness: number): OpenForm =>
   thickness: values.thickness ?? thickness,
 })
 
-/** The user has focused for the piece of the open page. */
-export function noteFocus(machine: Vr<any, any>): void {
-  const { mode, form } = machine.app.editor.page
-  const { thickness, material } = form
+/**
+ * The user has focused for the piece of the open page. Where the head was on its way for a while, the page may have
+ * another one by then: that for which it was sent counts.
+ */
+export function noteFocus(
+  machine: Vr<any, any>,
+  { thickness, material }: Pick<PageForm, 'thickness' | 'material'> = machine.app.editor.page.form,
+): void {
+  const { mode } = machine.app.editor.page
   machine.update({ focused: { z: machine.info.z, mode, thickness, material } })
 }
 
