@@ -72,7 +72,7 @@ export function toolElement(
   const { isActive } = HEADS[head]
   const { contact, stiffness } = HOLDERS[isActive ? 'active' : 'passive']
   const grams = Number(cutValue ?? brushValue) || 0
-  // Other elements may hold a pen as well, if they were selected together with some that are drawn.
+  // A project's file may hold a pen for other tools as well: only the pen holder draws with it.
   const pen = head === 'BRUSH' ? brushData : undefined
   const width = pen?.brushWidth ?? pressWidth
   return {
