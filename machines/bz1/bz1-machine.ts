@@ -83,7 +83,7 @@ export class Bz1Machine extends SimulatedMachine {
   hasBrokenProbe = false
   surface: keyof typeof SURFACES = 'flat'
   /** Phones and computers that are connected. */
-  clients = 1
+  clients = 0
   taskId = ''
   /** A cylinder lies on the rollers, in place of a sheet on the bed. */
   hasCylinder = false
