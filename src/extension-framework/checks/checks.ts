@@ -168,10 +168,10 @@ export const neededField = <Form extends PageForm>(
 /** Asks when elements still have the power or the depth with which they began. */
 export const parametersSet: Check = {
   name: 'paramsHasSet',
-  async refuses({ model, app }, { job, signal }) {
-    const found = job && findUntouched(job, model.elements)
+  async refuses(machine, { job, signal }) {
+    const found = job && findUntouched(machine, job)
     if (!found) return false
-    const answer = await app.ask(
+    const answer = await machine.app.ask(
       {
         title: 'device.modal.tip',
         content: found.tip,
@@ -183,7 +183,7 @@ export const parametersSet: Check = {
     )
     return answer !== 'no'
   },
-  findElements: ({ model }, { job }) => (job && findUntouched(job, model.elements)?.ids) ?? [],
+  findElements: (machine, { job }) => (job && findUntouched(machine, job)?.ids) ?? [],
 }
 
 /** Refuses a job for some of its elements. */
