@@ -84,5 +84,6 @@ export function createEditor(router: Router): App['editor'] {
       return services.canvasStore.backgrounds.hasCloseUp
     },
     layCloseUp: (picture, place = {}) => services.canvasStore.backgrounds.layCloseUp(picture, place),
+    removeCloseUps: () => services.canvasStore.backgrounds.removeCloseUps(),
   }
 }

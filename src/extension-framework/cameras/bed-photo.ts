@@ -92,6 +92,7 @@ async function keepPhoto(machine: Machine, number: number, signal: AbortSignal):
   await app.files.write(path, photo)
   signal.throwIfAborted()
   photos.set(machine, { number, path, grid })
+  model.on?.photographed?.(machine)
 }
 
 /**

@@ -168,6 +168,8 @@ export interface App {
     readonly hasCloseUp: boolean
     /** A sharper photo of a place on it, in millimetres; nothing takes the last one away. */
     layCloseUp(picture?: HTMLImageElement | HTMLCanvasElement, place?: LocalBackgroundOptions): void
+    /** Takes the sharper photos of all pages away. */
+    removeCloseUps(): void
     /** A closed line around elements; nothing when there is none. */
     outline(ids: readonly string[]): Promise<string>
     /**

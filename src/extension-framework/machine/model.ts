@@ -265,6 +265,8 @@ export interface Reactions<M> {
   chosen?(machine: M): unknown
   /** Another page or mode, or another value of the mode's form. */
   pageChanged?(machine: M, page: Page, before?: Page): unknown
+  /** There is a new photo of its bed, where something else may lie now. */
+  photographed?(machine: M): unknown
   /** Other elements are selected, which some machines show on the material. */
   selected?(machine: M, ids: readonly string[]): unknown
   /** The open page, of which nothing is selected, has lost elements, was brought to another step, or is another one. */

@@ -70,6 +70,12 @@ export class PageBackgrounds {
     this.showCloseUp()
   }
 
+  /** Removes the sharper pictures of all pages, which share one bed. */
+  removeCloseUps(): void {
+    this.closeUps.clear()
+    this.showCloseUp()
+  }
+
   private showCloseUp(): void {
     const { img, option = null } = this.closeUps.get(this.pages.currentId) ?? {}
     this.pages.canvas?.viewport.setLocalBackgroundImage(img, option)
