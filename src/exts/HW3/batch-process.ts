@@ -58,7 +58,6 @@ const readPage = ({ app }: Hw3) => app.page('burn', app.editor.elementIds)
 /** Takes a photo of the pieces that lie there now. */
 async function renewPhoto(machine: Hw3, signal: AbortSignal): Promise<void> {
   if (!(await orAborted(takeBedPhoto(machine), signal))) throw new Error('there is no new photo')
-  machine.app.editor.layCloseUp()
 }
 
 /** Tells what stands in the way before the machine begins. What was asked once is not asked for each batch. */

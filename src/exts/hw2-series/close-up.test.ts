@@ -1,6 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { takeBedPhoto } from '@lathmere/framework'
+import { CAMERA } from './camera'
 import { closeUpOf, dropStrayCloseUp, layCloseUp, takeCloseUp } from './close-up'
 import type { Hw2 } from './info'
+import { REACTIONS } from './reactions'
 
 beforeEach(() => {
   vi.stubGlobal(
@@ -24,10 +27,16 @@ test('a close-up stays with its page, as long as that shows the same part of the
       editor.hasCloseUp = !!picture
       drawn.push(`${editor.pageId} ${picture ? 'laid' : 'removed'}`)
     },
+    removeCloseUps() {
+      editor.hasCloseUp = false
+      drawn.push('all removed')
+    },
   }
   const files = { write: async () => undefined, getPath: String, readBlob: async () => new Blob() }
   const kit = { correct_HW2: async () => 'straight.png' }
-  const app = { editor, files, kit, log: { warn: console.warn, error: console.error }, show: () => () => undefined }
+  const router = { currentRoute: { value: { name: 'home' } } }
+  const log = { warn: console.warn, error: console.error }
+  const app = { editor, files, kit, router, log, show: () => () => undefined }
   const done = async () => undefined
   const driver = {
     isFree: async () => true,
@@ -36,7 +45,9 @@ test('a close-up stays with its page, as long as that shows the same part of the
     photo: async () => new Blob(),
     cameraFile: async () => '{}',
   }
-  const machine = { app, driver, info: {}, link: {} } as unknown as Hw2
+  const model = { id: 'HW2', camera: CAMERA, on: REACTIONS }
+  const link = { closed: new AbortController().signal }
+  const machine = { app, model, driver, link, info: {} } as unknown as Hw2
 
   await takeCloseUp(machine)
   editor.pageId = 'second'
@@ -52,8 +63,15 @@ test('a close-up stays with its page, as long as that shows the same part of the
   // A project that is left leaves its pictures.
   editor.hasCloseUp = false
   await layCloseUp(machine)
+  expect(drawn.splice(0)).toEqual(['first laid', 'first laid'])
+
+  // By the next photo something else may lie there.
+  expect(await takeBedPhoto(machine)).toBe(true)
+  await layCloseUp(machine)
+  expect(drawn.splice(0)).toEqual(['all removed'])
+  await takeCloseUp(machine, { isRenewal: true })
 
   editor.page.mode = 'FREE_PLANE'
   dropStrayCloseUp(machine)
-  expect(drawn).toEqual(['first laid', 'first laid', 'first removed'])
+  expect(drawn).toEqual(['first laid', 'first removed'])
 })

@@ -21,6 +21,8 @@ interface CloseUp {
   readonly grid: string
   /** Height of its material when it was laid under the design (mm). */
   height?: number
+  /** Whether the bed was photographed since. It isn't shown any more, but can be taken anew in its place. */
+  readonly isOutdated?: boolean
 }
 /** The last one on each page. */
 const closeUps = shallowReactive(new Map<string, CloseUp>())
@@ -62,7 +64,7 @@ async function photographPlace(machine: Hw2, corner: Point): Promise<void> {
 export async function layCloseUp(machine: Hw2): Promise<void> {
   const { app } = machine
   const closeUp = closeUpOf(machine)
-  if (!closeUp) return
+  if (!closeUp || closeUp.isOutdated) return
   const height = heightOnPhoto(app.editor.page)
   if (closeUp.height === height && app.editor.hasCloseUp) return
   const { mode, corner, photo, grid } = closeUp
@@ -83,6 +85,13 @@ export function dropStrayCloseUp(machine: Hw2): void {
   forgetFill(machine)
   closeUps.delete(pageId)
   layCloseUp()
+}
+
+/** Removes the close-ups of all pages: a new photo of the bed may show something else in their place. */
+export function outdateCloseUps(machine: Hw2): void {
+  for (const [pageId, closeUp] of closeUps)
+    if (closeUp.machine === machine) closeUps.set(pageId, { ...closeUp, isOutdated: true })
+  machine.app.editor.removeCloseUps()
 }
 
 /** Takes a close-up at a place that the user chooses, or at the last one. The user is told what came of it. */

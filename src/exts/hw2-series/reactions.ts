@@ -1,5 +1,5 @@
 import { followBed, renewBedPhoto, type Reactions } from '@lathmere/framework'
-import { dropStrayCloseUp, layCloseUp } from './close-up'
+import { dropStrayCloseUp, layCloseUp, outdateCloseUps } from './close-up'
 import { sendFireRecords } from './fire'
 import type { Hw2 } from './info'
 
@@ -17,4 +17,5 @@ export const REACTIONS: Reactions<Hw2> = {
   },
   chosen: renewBedPhoto,
   pageChanged,
+  photographed: outdateCloseUps,
 }
