@@ -306,6 +306,36 @@ test.each([false, true])('an axis is dragged within its range, wherever the view
   await canvas.call('clearMarks')
 })
 
+test('a tap beside an axis means what lies below the line, which stays where it is', async () => {
+  const [id] = await canvas.call('add', { type: 'RECT', x: 90, y: 60, width: 40, height: 40, isFill: true })
+  await canvas.call('layAxis', 100, false)
+  const cdp = await canvas.page.context().newCDPSession(canvas.page)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...points: { x: number; y: number }[]) =>
+    cdp.send('Input.dispatchTouchEvent', { type, touchPoints: points.map((point, i) => ({ ...point, id: 1 - i })) })
+  const selected = () => expect.poll(() => canvas.call('selectedIds'))
+  const onShape = await canvas.call('onScreen', 98, 80)
+  const beside = await canvas.call('onScreen', 105, 200)
+  await touch('touchStart', onShape)
+  await touch('touchMove', { ...onShape, x: onShape.x + 2 })
+  await touch('touchEnd')
+  await selected().toEqual([id])
+  // Two fingers that tap ask for the menu of the selection. The first one is lifted last here.
+  await touch('touchStart', beside)
+  await touch('touchStart', beside, { ...beside, x: beside.x + 200 })
+  await touch('touchEnd')
+  expect(await canvas.call('selectedIds')).toEqual([id])
+  await touch('touchStart', beside)
+  await touch('touchEnd')
+  await selected().toEqual([])
+  await click(98, 80)
+  await selected().toEqual([id])
+  await canvas.call('askForPlace')
+  await click(105, 200)
+  await expect.poll(() => canvas.call('answeredPlace')).toEqual([105, 200])
+  expect(await canvas.call('layAxis', 100, false)).toBeUndefined()
+  await canvas.call('clearMarks')
+})
+
 test('what lies under two fingers hears where they go', async () => {
   const cdp = await canvas.page.context().newCDPSession(canvas.page)
   await canvas.call('heardGestures')

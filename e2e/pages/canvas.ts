@@ -56,16 +56,31 @@ export function add(...records: DisplayAttributes[]): string[] {
   return displays.map(({ id }) => id)
 }
 
+let draggedTo: number | undefined
+
 /** Shows a line that can be dragged from 50 to 250, and answers where it was dragged since. */
 export function layAxis(position: number, isFlat: boolean): number | undefined {
-  const { at } = window as { at?: number }
+  const at = draggedTo
+  draggedTo = undefined
   const range = { min: 50, max: 250 }
-  showMarks(canvas, [{ kind: 'axis', position, isFlat, range, shade: 0.5 }], (moved) =>
-    Object.assign(window, { at: moved }),
-  )
+  showMarks(canvas, [{ kind: 'axis', position, isFlat, range, shade: 0.5 }], (moved) => {
+    draggedTo = moved
+  })
   return at
 }
 export const clearMarks = (): void => showMarks(canvas, [], () => undefined)
+
+let answer: number[] | undefined
+
+/** Asks the user for a place. */
+export function askForPlace(): void {
+  const end = canvas.viewport.askForPlace({ width: 1, height: 1, showStar: false })
+  canvas.once('GET_POSITION', ({ x, y }) => {
+    answer = [x, y].map(Math.round)
+    end()
+  })
+}
+export const answeredPlace = (): number[] | undefined => answer
 
 export function reset(): void {
   canvas.selection.clear()

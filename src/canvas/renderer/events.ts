@@ -61,6 +61,9 @@ export class CanvasEventSystem extends BaseSystem {
   /** Hears of a press or its end before that is led to what lies under it. */
   beforePress: (() => void) | undefined
 
+  /** Several fingers have lain on the screen since the first one landed. */
+  private hasSeveralFingers = false
+
   private readonly touchHandlers: [name: 'touchstart' | 'touchmove' | 'touchend' | 'touchcancel', PointerHandler][]
 
   constructor(renderer: unknown) {
@@ -97,7 +100,14 @@ export class CanvasEventSystem extends BaseSystem {
 
   override _normalizeToPointerData(event: PointerEvent | TouchEvent): (PointerEvent | CanvasTouch)[] {
     const pointers = super._normalizeToPointerData(event)
-    if ('changedTouches' in event) for (const touch of pointers as CanvasTouch[]) touch.touchEvent = event
+    if (!('changedTouches' in event)) return pointers
+    const { type, touches, changedTouches } = event
+    if (type === 'touchstart' && touches.length === changedTouches.length) this.hasSeveralFingers = false
+    this.hasSeveralFingers ||= touches.length > 1
+    for (const touch of pointers as CanvasTouch[]) {
+      touch.touchEvent = event
+      touch.isOneOfSeveral = this.hasSeveralFingers
+    }
     return pointers
   }
 

@@ -5,7 +5,7 @@ import { invertMatrix, mapPoint } from '@/geometry'
 type CanvasDomEvent = PointerEvent | MouseEvent | TouchEvent
 
 /** A finger, as the renderer passes it on, with the event that brought it. */
-export type CanvasTouch = Touch & { touchEvent?: TouchEvent }
+export type CanvasTouch = Touch & { touchEvent?: TouchEvent; isOneOfSeveral?: boolean }
 
 /** The event that reaches the objects of a canvas. */
 export class CanvasPointerEvent extends FederatedPointerEvent {
@@ -13,6 +13,11 @@ export class CanvasPointerEvent extends FederatedPointerEvent {
   get domEvent(): CanvasDomEvent {
     const native = this.nativeEvent as unknown as CanvasTouch | PointerEvent
     return ('touchEvent' in native && native.touchEvent) || (native as PointerEvent)
+  }
+
+  /** Whether another finger has come along, even if it has left again. */
+  get isOneOfSeveral(): boolean {
+    return !!(this.nativeEvent as unknown as CanvasTouch).isOneOfSeveral
   }
 
   /** Whether the event hit the canvas itself and nothing that lies over it. */
