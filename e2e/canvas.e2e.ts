@@ -336,6 +336,32 @@ test('a tap beside an axis means what lies below the line, which stays where it 
   await canvas.call('clearMarks')
 })
 
+test.each([
+  ['first', [5, 120]],
+  ['second', [120, 5]],
+])('two fingers zoom when the %s lies beside an axis, and nothing else happens', async (_, [first, second]) => {
+  await canvas.call('add', { type: 'RECT', x: 110, y: 100, width: 40, height: 40 })
+  await canvas.call('layAxis', 100, false)
+  const cdp = await canvas.page.context().newCDPSession(canvas.page)
+  const { x: line, y } = await canvas.call('onScreen', 100, 90)
+  const pixel = await canvas.call('pixel')
+  const step = second > first ? 6 : -6
+  const fingers = (steps: number) => [
+    { id: 0, x: line + first - steps * step, y },
+    { id: 1, x: line + second + steps * step, y: y + steps * 20 },
+  ]
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', touchPoints: { x: number; y: number }[]) =>
+    cdp.send('Input.dispatchTouchEvent', { type, touchPoints })
+  await touch('touchStart', fingers(0).slice(0, 1))
+  await touch('touchStart', fingers(0))
+  for (let steps = 1; steps <= 6; steps++) await touch('touchMove', fingers(steps))
+  await touch('touchEnd', [])
+  expect(await canvas.call('pixel')).toBeLessThan(pixel * 0.8)
+  expect(await canvas.call('layAxis', 100, false)).toBeUndefined()
+  expect(await canvas.call('selectedIds')).toEqual([])
+  await canvas.call('clearMarks')
+})
+
 test('what lies under two fingers hears where they go', async () => {
   const cdp = await canvas.page.context().newCDPSession(canvas.page)
   await canvas.call('heardGestures')
