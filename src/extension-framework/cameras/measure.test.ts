@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { createMachine, MACHINE_INFO } from '../machine/machine'
 import type { Model } from '../machine/model'
 import { createTestApp } from '../machine/test-app'
-import { measureMaterial } from './measure'
+import { measureMaterial, tellMeasured } from './measure'
 
 test.each([
   [['a', 'b'], 9, 9, '10,10,15,20', 'device.measure_guide.auto_measurement_success'],
@@ -27,4 +27,18 @@ test.each([
   expect(thickness).toEqual(result)
   expect(asked).toEqual(place)
   expect(told).toEqual([message])
+})
+
+test.each([
+  ['page', { pageId: 'second' }],
+  ['mode', { page: { mode: 'LASER_CYLINDER' } }],
+  ['machine', { machine: {} }],
+])('what was measured is not for another %s, and nobody is told of a success there', async (_name, later) => {
+  const { app, told } = createTestApp()
+  const measured = await tellMeasured(createMachine({ info: MACHINE_INFO } as Model, app), async () => {
+    Object.assign(app.editor, later)
+    return 3
+  })
+  expect(measured).toBeUndefined()
+  expect(told).toEqual([])
 })
