@@ -21,6 +21,7 @@ import { JOB_RULES } from './job'
 import { look, traits } from './look'
 import { marks } from './marks'
 import { measureDistance } from './measure'
+import { keepPointing } from './pointer'
 import { BZ1_SCREENS } from './screens'
 import { elementFields } from './screens/element-fields'
 import { modeFields } from './screens/mode-fields'
@@ -49,6 +50,8 @@ const on: Reactions<Bz1> = {
     void driver?.followHead()
     if ((await driver!.listeners()) > FRIENDS) app.showToast('device.bz1.many_device_tip')
   },
+  // Somebody else may use it meanwhile.
+  lost: keepPointing,
   pageChanged(machine, { mode }, before) {
     if (mode !== MODE.LASER_CONVEYOR_FEEDER || !before || before.mode === mode) return
     machine.update({ frame: { ...machine.info.frame, speed: FED_SPEED } })
