@@ -89,6 +89,29 @@ test('a photo is adjusted and filtered as it is looked at, burnt as it is shown,
   expect(app.errors).toEqual([])
 })
 
+test('of a photo that was cut off on its way what came is burnt, and nothing in place of the rest', async () => {
+  await openEditor('phone')
+  const whole = sharp({ create: { width: 80, height: 60, channels: 3, background: '#fa0' } })
+  /** Answers how many things came onto the page. */
+  const insertHalf = async (format: 'png' | 'webp') => {
+    const bytes = await whole.toFormat(format, { compressionLevel: 0 }).toBuffer()
+    const half = [...bytes.subarray(0, bytes.length / 2)]
+    return app.page.evaluate(
+      async ([half, name]) => (await dCanvasManager.insert.file(new File([Uint8Array.from(half)], name))).length,
+      [half, `half.${format}`] as const,
+    )
+  }
+  expect(await insertHalf('png')).toBe(1)
+  const opacities = await app.page.evaluate(async () => {
+    const [{ imgData, oWidth, oHeight }] = await dCanvasManager.getCanvasData({ clearSelected: false })
+    return [0.1, 0.9].map((share) => imgData![4 * Math.floor(share * oHeight!) * oWidth! + 3])
+  })
+  expect(opacities).toEqual([255, 0])
+  // Browsers show nothing of such a file before all of it is there.
+  expect(await insertHalf('webp')).toBe(0)
+  await app.page.getByText("Couldn't insert this file.").first().waitFor()
+})
+
 test('an outline is tried, follows what it surrounds, and is dropped or kept', async () => {
   await openEditor('pad')
   /** How far the previewed line lies outside of the selection on its four sides. */

@@ -7,7 +7,10 @@ vi.mock('@/app/files/file-helper', () => ({
 vi.mock('@/app/services/de-api', () => ({
   DeApi: { imageOptimize: () => Promise.reject(new Error('no such format')) },
 }))
-vi.mock('@/canvas/scene/image/load', () => ({ loadImg: async () => ({ naturalWidth: 600, naturalHeight: 400 }) }))
+vi.mock('@/canvas/scene/image/load', () => ({
+  loadImg: async () => ({ naturalWidth: 600, naturalHeight: 400 }),
+  drawWhatCame: (picture: object) => picture,
+}))
 
 vi.stubGlobal('HTMLImageElement', class {})
 

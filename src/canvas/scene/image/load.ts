@@ -1,3 +1,6 @@
+import { findContentEdges, readPixels } from './clip'
+import { downscaleToMaxTexture, drawImageOnCanvas } from './convert'
+
 /** An image element with its picture loaded from an address or a data address. */
 export function loadImg(source: string): Promise<HTMLImageElement> {
   return new Promise((resolve, reject) => {
@@ -7,4 +10,14 @@ export function loadImg(source: string): Promise<HTMLImageElement> {
     image.src = source
     if (image.complete && image.naturalWidth > 0) resolve(image)
   })
+}
+
+/**
+ * A picture that may have been cut off on its way, with nothing in place of what is missing: as it is, the graphics
+ * processor would take all of it for black.
+ */
+export function drawWhatCame(picture: HTMLImageElement): HTMLCanvasElement {
+  const canvas = drawImageOnCanvas(downscaleToMaxTexture(picture))
+  if (!findContentEdges(readPixels(canvas)).length) throw new Error('Nothing of the picture came')
+  return canvas
 }
