@@ -38,7 +38,7 @@ interface HostOptions {
   packagesFolder: string
   /** The script that runs before the page's own. */
   shim: string
-  /** The simulated machines run too: without a cloud of its own the page uses theirs. */
+  /** A simulated cloud runs too: the page uses it unless the settings name another one. */
   hasSimulation?: boolean
   /** Files that the first page is to open. */
   openFiles?: string[]

@@ -15,7 +15,7 @@ const readOptions = () =>
       data: { type: 'string', default: join(homedir(), '.lathmere', 'data') },
       /** The project's folder: serves the page from its sources. */
       develop: { type: 'string' },
-      /** The simulated machines, and with them a cloud, run at this run's addresses. */
+      /** A simulated cloud, and perhaps machines, run at this run's addresses. */
       simulation: { type: 'boolean', default: false },
       open: { type: 'boolean', default: false },
       verbose: { type: 'boolean', default: false },
