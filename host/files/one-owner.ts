@@ -43,10 +43,10 @@ function createOwnerFile(file: string) {
 }
 
 async function refuseIfAlive(dataRoot: string, file: string, owner: string) {
-  const other = 'Another one starts with: npm start -- --port 5300 --data another-folder'
+  const other = 'To start another one: npm start -- --port 5300 --data another-folder'
   if (!owner.startsWith('http')) {
     const { mtimeMs = 0 } = statSync(file, { throwIfNoEntry: false }) ?? {}
-    if (Date.now() - mtimeMs < LONGEST_START_MS) throw new Error(`it is being started already. ${other}`)
+    if (Date.now() - mtimeMs < LONGEST_START_MS) throw new Error(`it is already starting. ${other}`)
     return
   }
   const page = await readPage(owner)
