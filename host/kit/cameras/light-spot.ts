@@ -53,21 +53,24 @@ function findSpot(grey: Uint8Array, width: number): Point | undefined {
   if (grey[brightest] - usual < LEAST_CONTRAST) return undefined
   const edge = (grey[brightest] + usual) / 2
   const seen = new Set([brightest])
-  const centre = { x: 0, y: 0, weight: 0 }
+  // Plain numbers: in an object, V8 14.6 (Node 26) may go on with the sums of an earlier call.
+  let sumX = 0
+  let sumY = 0
+  let weights = 0
   for (const i of seen) {
     if (seen.size > LARGEST_PART * grey.length) return undefined
     const x = i % width
     const y = Math.floor(i / width)
     const weight = grey[i] - edge
-    centre.x += x * weight
-    centre.y += y * weight
-    centre.weight += weight
+    sumX += x * weight
+    sumY += y * weight
+    weights += weight
     if (x > 0 && grey[i - 1] > edge) seen.add(i - 1)
     if (x < width - 1 && grey[i + 1] > edge) seen.add(i + 1)
     if (grey[i - width] > edge) seen.add(i - width)
     if (grey[i + width] > edge) seen.add(i + width)
   }
-  return { x: centre.x / centre.weight, y: centre.y / centre.weight }
+  return { x: sumX / weights, y: sumY / weights }
 }
 
 type Spot = [height: number, x: number, y: number]
