@@ -49,7 +49,7 @@ export async function calibrateCamera(photo: string, target: string, gridText: s
   const { data, info } = await loadPhoto(photo)
   const pixels = new Uint8ClampedArray(data)
   const points = calibrateAgain(pixels, info.width, info.height, grid.points)
-  if (!points) throw new Error("too few of the bed's marks are seen")
+  if (!points) throw new Error("the bed's marks are not found")
   const raw = { width: info.width, height: info.height, channels: 4 } as const
   await sharp(pixels, { raw }).png({ compressionLevel: 1 }).toFile(target)
   return JSON.stringify({ ...grid, points })

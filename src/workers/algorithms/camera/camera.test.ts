@@ -62,6 +62,9 @@ test('a camera that was pushed finds its marks again, or says that it does not',
   const { x, y } = marks[2]
   expect(photo[4 * (Math.round(y) * 600 + Math.round(x))]).toBeLessThan(128)
   expect(calibrateAgain(draw('', 600, 320), 600, 320, grid)).toBeUndefined()
+  // All are seen, but one of them is a crumb: the grid would be drawn out.
+  const crumb = marks.map(({ x, y }, i) => dot({ x: x + (i ? 11 : -11), y }, 3))
+  expect(calibrateAgain(draw(crumb.join(''), 600, 320), 600, 320, grid)).toBeUndefined()
 })
 
 describe('marks', () => {

@@ -1,4 +1,4 @@
-import type { Point } from '@/geometry/points'
+import { subtractPoints, type Point } from '@/geometry/points'
 import { solveLinear, type CalibrationGrid } from './mesh-correction'
 
 /** Every tenth node of the grid carries a dark mark on the bed. */
@@ -10,7 +10,8 @@ const LEAST_MARKS = 6
 
 /**
  * Finds the bed's marks in a photo and moves the grid to them. The photo is changed to how the camera would have seen
- * the bed before it moved. Nothing when too few marks are seen.
+ * the bed before it moved. Nothing when too few marks are seen, or when they lead the grid away from where they were
+ * looked for.
  */
 export function calibrateAgain(
   rgba: Uint8ClampedArray,
@@ -18,12 +19,14 @@ export function calibrateAgain(
   height: number,
   points: CalibrationGrid,
 ): CalibrationGrid | undefined {
+  const places: { expected: Point; reach: number }[] = []
   const pairs: [expected: Point, found: Point][] = []
   for (let row = 0; row < points.length; row += MARK_STEP)
     for (let column = 0; column < points[row].length; column += MARK_STEP) {
       const expected = points[row][column]
       const neighbour = points[row][column + 1] ?? points[row][column - 1]
       const reach = Math.round(REACH * Math.hypot(neighbour.x - expected.x, neighbour.y - expected.y))
+      places.push({ expected, reach })
       const found = findMark(rgba, width, height, expected, reach)
       if (found) pairs.push([expected, found])
     }
@@ -31,6 +34,11 @@ export function calibrateAgain(
   const toX = fitPlane(pairs.map(([from, to]) => [from, to.x]))
   const toY = fitPlane(pairs.map(([from, to]) => [from, to.y]))
   const move = ({ x, y }: Point) => ({ x: toX[0] * x + toX[1] * y + toX[2], y: toY[0] * x + toY[1] * y + toY[2] })
+  const staysInReach = places.every(({ expected, reach }) => {
+    const { x, y } = subtractPoints(move(expected), expected)
+    return Math.abs(x) <= reach && Math.abs(y) <= reach
+  })
+  if (!staysInReach) return undefined
 
   const before = rgba.slice()
   for (let y = 0, p = 0; y < height; y++)
@@ -64,6 +72,7 @@ function findMark(rgba: Uint8ClampedArray, width: number, height: number, { x, y
     }
   if (brightest - darkest < LEAST_CONTRAST) return undefined
   let count = 0
+  // Plain numbers: in an object, V8 14.6 (Node 26) may go on with the sums of an earlier call.
   let sumX = 0
   let sumY = 0
   for (let row = top; row <= bottom; row++)
