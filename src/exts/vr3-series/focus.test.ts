@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { messageServices, passChecks } from '@lathmere/framework'
 import { measureSpot } from '../../../host/kit/cameras/light-spot'
 import { FocusSearches } from '../../../host/services/kit/focus'
@@ -75,8 +75,11 @@ test('the machine measures the material and focuses on it, and on a thickness th
   expect(machine.info).toMatchObject({ z: 8, isHoming: false, isMeasuring: false })
   // The page says what lies there, wherever the head is, until its user focuses with the keys of the machine.
   expect(thicknesses).toEqual([])
+  const readHeight = vi.spyOn(machine.driver!, 'height')
   await device.pressFocusKey('3')
-  await expect.poll(() => machine.info.z).toBe(9)
+  // The machine has reported the height before the page asks for it.
+  await expect.poll(() => readHeight).toHaveResolved()
+  expect(machine.info.z).toBe(9)
   Object.assign(route, { name: 'editor', query: {} })
   await device.pressFocusKey('3')
   await expect.poll(() => thicknesses).toEqual([2])
