@@ -132,6 +132,16 @@ test('another laser is asked about, and who declines keeps what he has typed', a
   await tap('Done')
   await expect.poll(connectedModels).toEqual(['VR1', 'TK2'])
   expect(await power()).not.toBe(41)
+
+  // What is ready for one laser must not be sent to another one.
+  await setParameters(page, 'shape', { power: 40 })
+  await tap('Process')
+  await road.tapSheet('Process')
+  await page.waitForURL(/#\/process/)
+  await press({ action: 'head', value: '10' })
+  await press({ action: 'drop' })
+  await question().getByRole('button', { name: 'Switch machine' }).tap()
+  await page.waitForURL(/#\/editor/)
   await shot('end')
   expect(road.app.errors).toEqual([])
 })
