@@ -70,7 +70,7 @@ export class TaskListManager {
   /** Takes a report of a job. Progress alone changes no file: there are ten a second. */
   async updateProcessInfo(report: TaskRecord): Promise<void> {
     if (report.finishTime) report = { ...report, finishedAt: Date.now() }
-    const running = this.processing.find(({ id }) => id === report.id)
+    const running = this.processing.find(({ id }) => id === report.id) ?? this.takeBack(report)
     if (running) {
       const before = running.currentStatus
       const { currentStatus, cannotReconnect } = mergeReport(running, report)
@@ -93,6 +93,17 @@ export class TaskListManager {
       void this.taskManager.updateTask(report).catch((error) => appLogger.error('the task was not kept', error))
     }
     this.publish()
+  }
+
+  /** A job that was given up goes on as soon as its machine is back and speaks of it. */
+  private takeBack({ id, currentStatus }: TaskRecord): TaskRecord | undefined {
+    if (!currentStatus || currentStatus === PROCESSING_EVENT.DISCONNECT) return undefined
+    const lost = this.history.find((task) => task.id === id && task.currentStatus === PROCESSING_EVENT.DISCONNECT)
+    if (!lost) return undefined
+    lost.manualSet = false
+    this.history = this.history.filter((task) => task !== lost)
+    this.processing.unshift(lost)
+    return lost
   }
 
   private shelve(task: TaskRecord): void {

@@ -65,7 +65,7 @@ test('a machine that begins a job has ended the one before, though nobody has he
   expect(list.taskList.processingTasks.map(({ id }) => id)).toEqual(['b1'])
 })
 
-test('a machine that stays away loses its job after half an hour', async () => {
+test('a machine that stays away loses its job after half an hour, until it is back at it', async () => {
   await list.start()
   await list.updateProcessInfo({ id: 'a', currentStatus: 'START_PROCESS', manualSet: false })
   await list.updateProcessInfo({ id: 'a', currentStatus: 'DISCONNECT', finishTime: '23.12.2026, 10:00:00' })
@@ -74,6 +74,9 @@ test('a machine that stays away loses its job after half an hour', async () => {
   await vi.advanceTimersByTimeAsync(2 * 60_000)
   expect(list.taskList.processingTasks).toHaveLength(0)
   expect(records()[0].manualSet).toBe(true)
+  await list.updateProcessInfo({ id: 'a', currentStatus: 'START_PROCESS' })
+  expect([list.taskList.processingTasks.length, list.taskList.historyTasks.length]).toEqual([1, 0])
+  expect(await list.getTaskById('a')).toMatchObject({ currentStatus: 'START_PROCESS', manualSet: false })
 })
 
 test('a job that cannot be resumed is over, though only the last report says so', async () => {
