@@ -1,5 +1,5 @@
 import { debounce, isEqual } from 'es-toolkit'
-import type { Machine } from '../machine/machine'
+import { nameElsewhere, type Machine } from '../machine/machine'
 import { mergeAccessory } from './accessory-list'
 import { accessoryAlarm, FILTERS, isWorn, readPurifierReport, WORN_PERCENT } from './records'
 
@@ -32,11 +32,13 @@ function updateLives(machine: Machine, lives: readonly number[]): void {
 }
 
 /** Leads to new filters where there is a shop. */
-export async function warnOfFilters({ app }: Machine, filters: readonly string[]): Promise<void> {
+export async function warnOfFilters(machine: Machine, filters: readonly string[]): Promise<void> {
+  const { app } = machine
   const filter = filters.map((name) => app.text(name)).join(app.language.startsWith('zh') ? '，' : ', ')
   const shop = app.site('/pages/shop/purifier-filters')
   const gotIt = 'device.common.got_it'
   const answer = await app.ask({
+    machineName: nameElsewhere(machine),
     title: 'mobile.common.notice',
     content: 'device.plugin.filterWarning',
     values: { filter },

@@ -1,5 +1,5 @@
 import { HEAD_CODE, PROCESSING_MODE as MODE } from '@lathmere/common'
-import type { Check, Page, Reactions } from '@lathmere/framework'
+import { nameElsewhere, type Check, type Page, type Reactions } from '@lathmere/framework'
 import { calibratedHead } from './head-records'
 import { HEADS } from './heads'
 import type { Nl3 } from './info'
@@ -23,6 +23,7 @@ async function mayUseHead(machine: Nl3, signal?: AbortSignal): Promise<boolean> 
   }
   const answer = await app.ask(
     {
+      machineName: nameElsewhere(machine),
       title: 'device.nl2.check_need_calibration.process_calibration',
       content: 'device.nl2.check_need_calibration.new_process_calibration',
       yes: 'device.nl2.check_need_calibration.calibration',
