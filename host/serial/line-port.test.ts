@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { LinePort } from './line-port'
 import type { SerialConnection } from './transport'
 
-test('a file that is cancelled while the machine still stores the one before is never sent', async () => {
+function openPort() {
   const written: string[] = []
   const stream = new PassThrough()
   stream.write = (text: unknown) => written.push(String(text)) > 0
@@ -11,7 +11,23 @@ test('a file that is cancelled while the machine still stores the one before is 
   const ignore = () => undefined
   const port = new LinePort({ stream, close: ignore } as unknown as SerialConnection, ignore, ignore)
   const send = (name: string) => port.sendFile(name, { head: name, path: '.prettierrc.json', tail: '' }, ignore)
+  return { port, written, hear, send }
+}
 
+test('a command does not become a part of a file, also while the machine has yet to answer that it takes one', async () => {
+  const { port, written, hear, send } = openPort()
+  const sending = send('file')
+  await expect.poll(() => written).toHaveLength(1)
+  port.write('M222')
+  hear('M325 ready')
+  await expect.poll(() => written[1]).toMatch(/^file/)
+  hear('M325 done')
+  await sending
+  expect(written.slice(2)).toEqual(['M222\n'])
+})
+
+test('a file that is cancelled while the machine still stores the one before is never sent', async () => {
+  const { port, written, hear, send } = openPort()
   const first = send('first')
   await expect.poll(() => written).toHaveLength(1)
   hear('M325 ready')

@@ -158,11 +158,12 @@ export class LinePort {
 
   private async sendNextFile(name: string, job: Job, onProgress: (share: number) => void): Promise<boolean> {
     const size = Buffer.byteLength(job.head + job.tail) + (await stat(job.path)).size
-    if ((await this.ask(`M325 "${name}" S${size}`, FILE_ANSWER)) !== 'ready')
-      throw new Error('The machine takes no file')
-    const stored = this.hear('M325', STORING_LIMIT_MS)
+    const answer = this.ask(`M325 "${name}" S${size}`, FILE_ANSWER)
+    // The machine takes whatever comes after the announcement for the file, also before it has answered.
     this.isSendingFile = true
     try {
+      if ((await answer) !== 'ready') throw new Error('The machine takes no file')
+      const stored = this.hear('M325', STORING_LIMIT_MS)
       if (!(await this.sendJob(job, onProgress))) {
         await wait(SILENCE_AFTER_BREAK_MS)
         return false
