@@ -67,6 +67,14 @@ function adjustPage(): void {
     () => deviceManager.machine?.info.power,
     () => processingValues.replaceMissingTypes(),
   )
+  // A machine that is met for the first time tells which laser it has.
+  watch(
+    () => ({ machine: deviceManager.machine, power: deviceManager.currentPower }),
+    ({ machine, power }, before) => {
+      const isMet = machine === before.machine && !!power && !before.power
+      if (isMet && machine?.model.traits.headIsIdentity) processingValues.refreshMaterials()
+    },
+  )
 }
 
 /** Opens what a machine asks for by itself: the way back to its reference position, the calibration of a new head. */
