@@ -137,6 +137,17 @@ test('a dragged node snaps to the other nodes and to other elements', async () =
   await expect.poll(() => canvas.call('edited')).toBe('M100 100L160 100L100 200L100 160L100 100Z')
 })
 
+test('a node beside the axis of a turned object is dragged, and not the axis', async () => {
+  await canvas.call('add', { type: 'RECT', x: 100, y: 100, width: 60, height: 40 })
+  await canvas.call('layAxis', 165, false)
+  await open([115, 100], [118, 113])
+  await drag([160, 100], [180, 80])
+  await canvas.call('finish')
+  expect(await outlines()).toEqual(['M100 100L180 80L160 140L100 140L100 100Z'])
+  expect(await canvas.call('layAxis', 165, false)).toBeUndefined()
+  await canvas.call('clearMarks')
+})
+
 test('a finger drags a node, and a second finger that zooms takes nothing along', async () => {
   await canvas.call('add', { type: 'PATH', x: 100, y: 100, dPath: 'M0 0H60V60H0Z' })
   await open([115, 100], [118, 113])

@@ -12,7 +12,7 @@ import type { Display } from '@/canvas/scene/display/display'
 import { PathData } from '@/geometry'
 import { add, changes, takeWalk, type Random } from './canvas'
 
-export { add, onScreen, records, reset, selectedIds, undo } from './canvas'
+export { add, clearMarks, layAxis, onScreen, records, reset, selectedIds, undo } from './canvas'
 
 const { canvas } = window as unknown as { canvas: DCanvas }
 registerVectorEditing(canvas)

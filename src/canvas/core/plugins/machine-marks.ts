@@ -21,13 +21,13 @@ interface View {
 
 /** Shows what a machine shows besides the design. Its axis may be dragged. */
 export function showMarks(
-  { app, viewport, plugins }: Pick<CanvasParts, 'app' | 'viewport' | 'plugins'>,
+  { app, viewport, modes, plugins }: Pick<CanvasParts, 'app' | 'viewport' | 'modes' | 'plugins'>,
   marks: readonly CanvasMark[],
   onAxisMove: (position: number) => void,
 ): void {
   let plugin = plugins.list.find((each) => each instanceof MachineMarks)
   if (!plugin && marks.length) {
-    plugin = new MachineMarks(app.stage, viewport)
+    plugin = new MachineMarks(app.stage, viewport, modes)
     plugins.register(plugin)
   }
   plugin?.show(marks, onAxisMove)
@@ -45,6 +45,7 @@ class MachineMarks implements CanvasPlugin {
   constructor(
     private readonly stage: Container,
     private readonly viewport: CanvasViewport,
+    private readonly modes: CanvasParts['modes'],
   ) {}
 
   /** Shows these marks and no others. What is there already stays, also under the finger that drags it. */
@@ -121,8 +122,10 @@ class MachineMarks implements CanvasPlugin {
   }
 
   private layAxis(mark: AxisMark, onMove: (position: number) => void): View {
-    const { stage, viewport } = this
-    const axis = new CentralAxis(viewport, mark, onMove)
+    const { stage, viewport, modes } = this
+    // Who edits the points of a path there, or answers where something is, doesn't mean the axis.
+    const isFree = () => !modes.curSubEditMode && !viewport.isAsking
+    const axis = new CentralAxis(viewport, mark, onMove, isFree)
     // Below the handles of what is selected.
     stage.addChildAt(axis.line, stage.getChildIndex(viewport) + 1)
     axis.resize(viewport.screenWidth, viewport.screenHeight)
