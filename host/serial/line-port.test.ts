@@ -26,6 +26,17 @@ test('a command does not become a part of a file, also while the machine has yet
   expect(written.slice(2)).toEqual(['M222\n'])
 })
 
+test('a file that is cancelled before the machine has answered is not sent', async () => {
+  const { port, written, hear, send } = openPort()
+  const sending = send('file')
+  await expect.poll(() => written).toHaveLength(1)
+  port.cancelSending()
+  port.write('M108')
+  hear('M325 ready')
+  expect(await sending).toBe(false)
+  expect(written.slice(1)).toEqual(['M108\n'])
+})
+
 test('a file that is cancelled while the machine still stores the one before is never sent', async () => {
   const { port, written, hear, send } = openPort()
   const first = send('first')

@@ -147,16 +147,21 @@ export class LinePort {
    */
   async sendFile(name: string, job: Job, onProgress: (share: number) => void): Promise<boolean> {
     const { cancellations } = this
+    const isCancelled = () => this.cancellations !== cancellations
     await this.fileTurn.acquire()
     try {
-      if (this.cancellations !== cancellations) return false
-      return await this.sendNextFile(name, job, onProgress)
+      return !isCancelled() && (await this.sendNextFile(name, job, onProgress, isCancelled))
     } finally {
       this.fileTurn.release()
     }
   }
 
-  private async sendNextFile(name: string, job: Job, onProgress: (share: number) => void): Promise<boolean> {
+  private async sendNextFile(
+    name: string,
+    job: Job,
+    onProgress: (share: number) => void,
+    isCancelled: () => boolean,
+  ): Promise<boolean> {
     const size = Buffer.byteLength(job.head + job.tail) + (await stat(job.path)).size
     const answer = this.ask(`M325 "${name}" S${size}`, FILE_ANSWER)
     // The machine takes whatever comes after the announcement for the file, also before it has answered.
@@ -164,7 +169,7 @@ export class LinePort {
     try {
       if ((await answer) !== 'ready') throw new Error('The machine takes no file')
       const stored = this.hear('M325', STORING_LIMIT_MS)
-      if (!(await this.sendJob(job, onProgress))) {
+      if (isCancelled() || !(await this.sendJob(job, onProgress))) {
         await wait(SILENCE_AFTER_BREAK_MS)
         return false
       }
