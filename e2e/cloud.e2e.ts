@@ -25,7 +25,15 @@ afterAll(async () => {
 
 test('a user signs in on the account pages and is known after a reload', async () => {
   const { page, errors } = app
-  await page.evaluate(() => DE.userCenterManager.login())
+  const openAccount = () => page.evaluate(() => DE.userCenterManager.login())
+  // The window of a phone on its side is lower than the account page.
+  const upright = page.viewportSize()!
+  await page.setViewportSize({ width: upright.height, height: upright.width })
+  await openAccount()
+  await page.getByRole('button', { name: '×' }).tap()
+  await page.setViewportSize(upright)
+
+  await openAccount()
   const form = page.frameLocator('#passport-modal-iframe')
   await form.getByLabel('E-mail').fill('ada@example.com')
   await form.getByLabel('Password').fill('correct horse')
