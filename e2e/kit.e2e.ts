@@ -189,6 +189,26 @@ test('a double tap counts once, and does not close what its first half opened', 
   await gone(dialog())
 })
 
+test('the second half of a double click counts on the same button, and hits nothing that has come up there', async () => {
+  const { page } = app
+  await run(`window.heard = []
+    document.body.insertAdjacentHTML('beforeend', '<p style="position:fixed;top:200px;left:0;z-index:9999">' +
+      '<button id="plus">Plus</button><button id="entry" style="margin-left:40px">Open</button></p>')
+    plus.onclick = () => heard.push('plus')
+    entry.onclick = () => {
+      const field = document.createElement('input')
+      for (const name of ['pointerdown', 'focus', 'click']) field.addEventListener(name, () => heard.push(name))
+      entry.replaceWith(field)
+    }`)
+  await page.locator('#plus').dblclick()
+  await page.locator('#entry').dblclick()
+  expect(await run('heard.splice(0)')).toEqual(['plus', 'plus'])
+  await page.waitForTimeout(400)
+  await page.locator('p input').click()
+  expect(await run('heard')).toEqual(['pointerdown', 'focus', 'click'])
+  await run(`plus.parentElement.remove()`)
+})
+
 test('the "no" of an alarm that asks something closes it, and silences no later one', async () => {
   await run(`import('vue').then(({ reactive }) => {
     const errorInfo = { code: 'M9064 S1-2', cancelLabelKey: 'No, continue' }

@@ -2,6 +2,7 @@ import type { App, Component } from 'vue'
 import './base/theme.css'
 import { makeInstallable, provideKitServices, setKitContext, type KitServices } from './base'
 import { addIconSprite } from './base/sprite'
+import { holdBackStrayPresses } from './base/stray-presses'
 import * as base from './base'
 import * as components from './components'
 import { PreviewLegend } from './modal'
@@ -18,6 +19,7 @@ export function installKit(app: App, services: Partial<KitServices> = {}): void 
   provideKitServices(services)
   setKitContext(app._context)
   addIconSprite()
+  holdBackStrayPresses()
   for (const item of [...Object.values(base), ...Object.values(components), PreviewLegend, QForm]) {
     if (isComponent(item)) app.use(makeInstallable(item))
   }
