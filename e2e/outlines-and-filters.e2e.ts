@@ -12,8 +12,8 @@ const tap = (name: string | RegExp) => button(name).tap()
 const back = () => app.page.locator('.editor-panel__title button').tap()
 const steps = () => app.page.evaluate(() => dCanvasManager.pages.canvas!.history.stack.undoStack.length)
 
-async function openEditor(screen: 'phone' | 'pad') {
-  app = await startApp({ screen })
+async function openEditor(screen: 'phone' | 'pad', hasGraphicsCard = false) {
+  app = await startApp({ screen, hasGraphicsCard })
   await tap('Agree and continue')
   await tap('New project')
   await app.page.locator('.action-sheet').getByRole('button', { name: 'New project' }).tap()
@@ -90,10 +90,10 @@ test('a photo is adjusted and filtered as it is looked at, burnt as it is shown,
 })
 
 test('of a photo that was cut off on its way what came is burnt, and nothing in place of the rest', async () => {
-  await openEditor('phone')
-  const whole = sharp({ create: { width: 80, height: 60, channels: 3, background: '#fa0' } })
+  await openEditor('phone', true)
+  const whole = sharp({ create: { width: 400, height: 300, channels: 3, background: '#fa0' } })
   /** Answers how many things came onto the page. */
-  const insertHalf = async (format: 'png' | 'webp') => {
+  const insertHalf = async (format: 'png' | 'jpeg' | 'webp') => {
     const bytes = await whole.toFormat(format, { compressionLevel: 0 }).toBuffer()
     const half = [...bytes.subarray(0, bytes.length / 2)]
     return app.page.evaluate(
@@ -107,6 +107,7 @@ test('of a photo that was cut off on its way what came is burnt, and nothing in 
     return [0.1, 0.9].map((share) => imgData![4 * Math.floor(share * oHeight!) * oWidth! + 3])
   })
   expect(opacities).toEqual([255, 0])
+  expect(await insertHalf('jpeg')).toBe(1)
   // Browsers show nothing of such a file before all of it is there.
   expect(await insertHalf('webp')).toBe(0)
   await app.page.getByText("Couldn't insert this file.").first().waitFor()
