@@ -239,6 +239,9 @@ test('a turned picture loses its background and a side, and comes back', async (
   await mouse.down()
   await mouse.move(x + 16, y + 16 + frame / 2, { steps: 4 })
   await mouse.up()
+  // The phone is turned on its side; the frame stays around its part.
+  const upright = app.page.viewportSize()!
+  await app.page.setViewportSize({ width: upright.height, height: upright.width })
   await tap('Confirm')
 
   await expect.poll(steps).toBe(before + 1)
