@@ -45,13 +45,15 @@ test('a drag goes on outside the object, and ends when the browser takes the fin
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd' | 'touchCancel', ...points: [number, number][]) =>
     client.send('Input.dispatchTouchEvent', { type, touchPoints: points.map(([x, y], id) => ({ x, y, id })) })
   await touch('touchStart', [110, 110])
-  await touch('touchStart', [110, 110], [300, 200])
-  await touch('touchMove', [150, 110], [300, 200])
+  await touch('touchMove', [150, 110])
+  // Two fingers zoom.
+  await touch('touchStart', [150, 110], [300, 200])
+  await touch('touchMove', [170, 110], [300, 200])
   await touch('touchCancel')
   expect(await canvas.call('takeEvents')).toEqual([
     'start 10,10 touches 1',
-    'move 50,10 touches 2',
-    'pointercancel 50,10 touches 0',
+    'move 50,10 touches 1',
+    'pointercancel 70,10 touches 0',
   ])
 })
 

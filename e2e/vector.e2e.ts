@@ -48,6 +48,8 @@ test('a double click opens a path, the mouse drags its nodes, and a double click
   await canvas.call('add', { type: 'RECT', x: 100, y: 100, width: 60, height: 40 })
   await open([115, 100], [118, 113])
   await expect.poll(() => canvas.call('task')).toBe('SELECT VECTOR_EDITOR 0')
+  // A click that trembles moves nothing.
+  await drag([100, 140], [101, 141])
   await drag([160, 100], [180, 80])
   await canvas.page.waitForTimeout(100)
   // A press on a side puts a node there and takes it along.

@@ -187,7 +187,8 @@ test('the knob beside a text bends it, and a double click makes it straight agai
     await mouse.down()
     await mouse.move(x, y + dy, { steps: 4 })
   }
-  await drag(1)
+  // A click that trembles bends nothing.
+  await drag(3)
   await mouse.up()
   expect((await canvas.call('curve')).curveY).toBe(0)
   await canvas.page.waitForTimeout(350)

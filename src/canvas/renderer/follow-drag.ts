@@ -1,31 +1,40 @@
 import type { Container } from 'pixi.js'
+import type { Point } from '@/geometry'
+import { DragMeter } from './drag-meter'
 import type { CanvasPointerEvent } from './pointer-event'
 
 interface DragHandlers {
-  /** May refuse the drag by answering false. */
+  /** The object is pressed. May refuse that by answering false. */
   start?(event: CanvasPointerEvent): boolean | void
-  move(event: CanvasPointerEvent): void
-  /** Ends the drag, also when the browser takes the pointer away: the event's type is then "pointercancel". */
-  end?(event: CanvasPointerEvent): void
+  /** Drags the object by a way in pixels, which counts from the start. */
+  move(event: CanvasPointerEvent, way: Point): void
+  /**
+   * The object is let go, after a drag or after a mere tap. The event's type is "pointercancel" when the browser takes
+   * the pointer away.
+   */
+  end?(event: CanvasPointerEvent, isDragged: boolean): void
 }
 
-/** Follows the pointer that presses an object, wherever it goes. Returns the way to stop. */
+/** Follows the finger or the main button that presses an object, wherever it goes. Returns the way to stop. */
 export function followDrag(target: Container, { start, move, end }: DragHandlers): () => void {
   let heldPointer: number | undefined
+  let meter: DragMeter
 
   const onDown = (event: CanvasPointerEvent) => {
-    if (heldPointer !== undefined || start?.(event) === false) return
+    if (heldPointer !== undefined || event.button > 0 || event.isOneOfSeveral || start?.(event) === false) return
     heldPointer = event.pointerId
+    meter = new DragMeter(event)
     target.on('globalpointermove', onMove as never)
   }
   const onMove = (event: CanvasPointerEvent) => {
-    if (event.pointerId === heldPointer) move(event)
+    const way = event.pointerId === heldPointer && meter.measure(event)
+    if (way) move(event, way)
   }
   const onEnd = (event: CanvasPointerEvent) => {
     if (event.pointerId !== heldPointer) return
     heldPointer = undefined
     target.off('globalpointermove', onMove as never)
-    end?.(event)
+    end?.(event, meter.hasBegun)
   }
 
   const listeners = [

@@ -1,5 +1,6 @@
 export { isWebGLSupported } from 'pixi.js'
 export * from './application'
+export * from './drag-meter'
 export * from './follow-drag'
 export * from './matrix'
 export * from './picture-texture'

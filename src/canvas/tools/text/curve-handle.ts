@@ -1,10 +1,9 @@
 import { Container, Graphics } from 'pixi.js'
 import { followDrag, type CanvasPointerEvent } from '@/canvas/renderer'
-import { invertMatrix, mapPoint, type Point } from '@/geometry'
+import { addPoints, invertMatrix, mapPoint, type Point } from '@/geometry'
 import { EDIT_MODE } from '../../core/constants'
 import type { CanvasParts } from '../../core/parts'
 import { DoubleClickRecognizer } from '../../core/input/double-click'
-import { isSecondaryButton, isSinglePointer } from '../../core/input/predicates'
 import type { CanvasPlugin } from '../../core/plugins/plugin'
 import { TextDisplay } from '../../scene/display/text'
 import { DEFAULT_TEXT_STYLE } from '../../scene/text/style'
@@ -30,6 +29,8 @@ export class TextCurveHandle implements CanvasPlugin {
   private readonly doubleClick = new DoubleClickRecognizer()
   private target: TextDisplay | undefined
   private isPressed = false
+  /** Place of the knob when it was pressed. */
+  private from: Point = { x: 0, y: 0 }
   private hasMoved = false
   /** Distance of the knob below the arc, in the text's own lengths; above it when negative. */
   private lift = 0
@@ -41,7 +42,7 @@ export class TextCurveHandle implements CanvasPlugin {
     this.knob.hitArea = { contains: (x, y) => this.isShown && Math.hypot(x, y) <= TOUCH_RADIUS }
     followDrag(this.knob, {
       start: (event) => this.press(event),
-      move: (event) => this.drag(event),
+      move: (_, way) => this.drag(way),
       end: () => this.release(),
     })
   }
@@ -162,23 +163,25 @@ export class TextCurveHandle implements CanvasPlugin {
 
   private press(event: CanvasPointerEvent): boolean {
     event.stopPropagation()
-    if (isSecondaryButton(event) || !isSinglePointer(event) || !this.target) return false
+    if (!this.target) return false
     if (this.doubleClick.press(event, event.domEvent.timeStamp)) {
       this.straighten()
       return false
     }
     this.isPressed = true
+    this.from = { x: this.knob.x, y: this.knob.y }
     this.hasMoved = false
     this.canvas.transformer.visible = false
     this.drawArc()
     return true
   }
 
-  private drag({ global }: CanvasPointerEvent): void {
-    const { target, isPressed } = this
+  private drag(way: Point): void {
+    const { target, isPressed, from } = this
     if (!target || !isPressed) return
     const matrix = target.getGlobalTransform()
-    const { x, y } = mapPoint(invertMatrix(matrix), global.x, global.y)
+    const at = addPoints(from, way)
+    const { x, y } = mapPoint(invertMatrix(matrix), at.x, at.y)
     const { curveAnchor } = target.curveInfo
     const height = y - this.lift - curveAnchor.y
     const isStraight = Math.abs(height) * Math.hypot(matrix.c, matrix.d) < STRAIGHT_WITHIN

@@ -1,0 +1,28 @@
+import { pointDistance, subtractPoints, type Point } from '@/geometry'
+import type { CanvasPointerEvent } from './pointer-event'
+
+/** Pixels that a press may move before it drags anything: a finger that taps trembles. */
+const SLIP = { mouse: 3, finger: 8 }
+
+/** Measures how far a pressed pointer drags. */
+export class DragMeter {
+  /** The pointer has gone further than one that only taps. */
+  hasBegun = false
+  private readonly pressed: Point
+  private from: Point
+
+  constructor({ global: { x, y } }: CanvasPointerEvent) {
+    this.pressed = this.from = { x, y }
+  }
+
+  /** The way since the drag has begun, in pixels; nothing before that, and nothing for one of several fingers, which zoom. */
+  measure(event: CanvasPointerEvent): Point | undefined {
+    if (event.isOneOfSeveral) return undefined
+    const at = { x: event.global.x, y: event.global.y }
+    this.hasBegun ||= pointDistance(this.pressed, at) > (event.pointerType === 'mouse' ? SLIP.mouse : SLIP.finger)
+    if (this.hasBegun) return subtractPoints(at, this.from)
+    // A slow drag begins without a jump, as small changes need it. The whole way of a quick one may come as one move.
+    this.from = at
+    return undefined
+  }
+}
