@@ -19,6 +19,7 @@ import { DEBUG_DISPLAY_DEVICE, readDebugData } from '@/app/settings/debug-settin
 import { openAllModes } from '@/extension-framework'
 import AppRoot from './AppRoot.vue'
 import { installHostCallbacks } from './host-callbacks'
+import { endLostDrags } from './lost-drags'
 import { reloadWhenOutdated } from './outdated-page'
 import { registerServices } from './register-services'
 import { router } from './router'
@@ -40,6 +41,7 @@ DeApi.openNative.hookLocalStorage()
 registerServices()
 installHostCallbacks()
 reloadWhenOutdated()
+endLostDrags()
 startAnalytics(DeApi.version)
 void replayStoredSensorEvents()
 DeApi.nativeSensorsTrack = sensorsTrack
