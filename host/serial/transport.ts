@@ -54,12 +54,16 @@ export function simulatedPorts(context: HostContext): SerialTransport {
           productId: '7523',
         }))
     },
-    open(path) {
+    open(path, baudRate) {
       const machine = context.ownAddress.replace(/\d+$/, path.slice(SIMULATED.length))
       const { host, port } = context.machineAddress(machine, SIMULATION_PORTS.cable)
       return new Promise((resolve, reject) => {
         const socket = connect(port, host, () => {
           socket.off('error', reject)
+          // The machine's end of the line is as slow as a real one.
+          const rate = Buffer.alloc(4)
+          rate.writeUInt32BE(baudRate)
+          socket.write(rate)
           resolve({ stream: socket, close: () => socket.destroy() })
         })
         socket.setNoDelay(true)

@@ -1,7 +1,9 @@
-import { createServer, type Socket } from 'node:net'
+import { createServer } from 'node:net'
+import type { Duplex } from 'node:stream'
 import type { Accessories } from '../accessories/accessories'
 import type { Link } from '../device'
 import { STREAM_BLOCK, TextProgram } from '../motion/program'
+import { serialLine } from '../serial-line'
 import type { BoardUpdates } from './boards'
 import type { Bz1Machine } from './bz1-machine'
 import { isMove } from './commands'
@@ -24,7 +26,7 @@ interface Arriving {
   watch: NodeJS.Timeout
 }
 
-/** The serial line, carried by a TCP connection: the same words as over the network, and files between them. */
+/** The serial line: the same words as over the network, and files between them. */
 export function cableLink(
   port: number,
   machine: Bz1Machine,
@@ -32,8 +34,8 @@ export function cableLink(
   boards: BoardUpdates,
   obey: (message: string) => string | undefined,
 ): Link {
-  const sockets = new Set<Socket>()
-  const write = (line: string) => sockets.forEach((socket) => socket.write(line + '\n'))
+  const cables = new Set<Duplex>()
+  const write = (line: string) => cables.forEach((cable) => cable.write(line + '\n'))
 
   function keep(name: string, bytes: Buffer): boolean {
     if (name === 'tmp.gcode') return machine.keepJob(() => new TextProgram(String(bytes)))
@@ -41,14 +43,13 @@ export function cableLink(
   }
 
   const server = createServer((socket) => {
+    const cable = serialLine(socket, machine)
     let rest: Buffer = Buffer.alloc(0)
     let file: Arriving | undefined
     /** Lines of one move belong together. */
     const moves: string[] = []
-    sockets.add(socket)
-    socket.setNoDelay(true)
-    socket.on('error', () => socket.destroy())
-    socket.on('close', () => sockets.delete(socket))
+    cables.add(cable)
+    cable.on('close', () => cables.delete(cable))
 
     const giveUp = () => {
       file = undefined
@@ -92,7 +93,7 @@ export function cableLink(
       } else if (line) obeyAndAnswer(line)
     }
 
-    socket.on('data', (bytes: Buffer) => {
+    cable.on('data', (bytes: Buffer) => {
       rest = Buffer.concat([rest, bytes])
       while (rest.length) {
         if (file) {
@@ -105,12 +106,12 @@ export function cableLink(
         const piece = rest.subarray(0, end)
         rest = rest.subarray(end)
         const reply = isFrame ? accessories.answer(piece) : undefined
-        if (reply) socket.write(reply)
+        if (reply) cable.write(reply)
         else if (!isFrame) takeLine(piece.toString().trim())
       }
       takeLine('')
     })
   })
   machine.on('word', (_, word) => write(word))
-  return { port, server, drop: () => sockets.forEach((socket) => socket.destroy()) }
+  return { port, server, drop: () => cables.forEach((cable) => cable.destroy()) }
 }

@@ -1,6 +1,8 @@
-import { createServer, type Socket } from 'node:net'
+import { createServer } from 'node:net'
+import type { Duplex } from 'node:stream'
 import type { Link } from '../device'
 import { STREAM_BLOCK } from '../motion/program'
+import { serialLine } from '../serial-line'
 import { runCommand } from './commands'
 import type { TkMachine } from './tk-machine'
 
@@ -10,10 +12,10 @@ const URGENT = /^\s*M(8|22|66|9[6-9]|100|108|116|304|309|310|318|319|2000|2002)\
 /** Announces a firmware file and its size; the file follows as it is. */
 const FIRMWARE = /^\s*M2003 S(\d+)\s*$/
 
-/** The serial line, carried by a TCP connection: what goes in on one side comes out on the other. */
+/** The serial line: streamed programs and firmware come between its commands. */
 export function cableLink(port: number, machine: TkMachine, upgrade: (bytes: Buffer) => void): Link {
-  const sockets = new Set<Socket>()
-  const write = (line: string) => sockets.forEach((socket) => socket.write(line + '\n'))
+  const cables = new Set<Duplex>()
+  const write = (line: string) => cables.forEach((cable) => cable.write(line + '\n'))
 
   function obey(line: string) {
     const outcome = runCommand(machine, line)
@@ -22,19 +24,18 @@ export function cableLink(port: number, machine: TkMachine, upgrade: (bytes: Buf
   }
 
   const server = createServer((socket) => {
+    const cable = serialLine(socket, machine)
     let rest = ''
     let isInsideLine = false
     let firmware: { size: number; confirmed: number } | null = null
-    sockets.add(socket)
-    socket.setNoDelay(true)
-    socket.setEncoding('latin1')
-    socket.on('error', () => socket.destroy())
-    socket.on('close', () => {
-      sockets.delete(socket)
+    cables.add(cable)
+    cable.setEncoding('latin1')
+    cable.on('close', () => {
+      cables.delete(cable)
       // Without its cable a streamed job gets no further.
-      if (!sockets.size && machine.streamedJob) machine.stop()
+      if (!cables.size && machine.streamedJob) machine.stop()
     })
-    socket.on('data', (text: string) => {
+    cable.on('data', (text: string) => {
       rest += text
       while (rest) {
         if (firmware) {
@@ -72,5 +73,5 @@ export function cableLink(port: number, machine: TkMachine, upgrade: (bytes: Buf
   })
   machine.on('word', (_, word) => write(word))
   machine.on('block', () => write('ok512'))
-  return { port, server, drop: () => sockets.forEach((socket) => socket.destroy()) }
+  return { port, server, drop: () => cables.forEach((cable) => cable.destroy()) }
 }
