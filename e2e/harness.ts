@@ -19,6 +19,7 @@ import type { DiscoveredDevice } from '@/device/types'
 import { findChromium } from '../scripts/lib/chromium.mjs'
 import { browserOptions } from '../scripts/lib/one-loopback.mjs'
 import { watchCutTexts } from './cut-texts'
+import { giveHand } from './hand'
 
 const dist = resolve(process.env.LATHMERE_DIST ?? 'dist')
 const oneLoopback = pathToFileURL(resolve('scripts/lib/one-loopback.mjs')).href
@@ -52,6 +53,7 @@ export async function openBrowser(
   if (hasGraphicsCard) args.push(...WITH_GRAPHICS_CARD)
   const browser = await chromium.launch({ executablePath: findChromium(), args })
   const context = await browser.newContext({ ...options, ...TOUCHED })
+  context.on('page', giveHand)
   await context.addInitScript(() => {
     // In software each pixel pays for every picture that may lie in it, so this graphics card takes few at once.
     const { getParameter, MAX_TEXTURE_IMAGE_UNITS } = WebGL2RenderingContext.prototype
@@ -168,6 +170,7 @@ export const untilStarted = (page: Page) =>
 /** Opens the application in another browser, whose user knows it, and takes it over from the page that works. */
 export async function openElsewhere({ browser, page, url }: App): Promise<Page> {
   const context = await browser.newContext({ viewport: page.viewportSize(), ...TOUCHED, locale: 'en-US' })
+  context.on('page', giveHand)
   await context.addInitScript(() => {
     const known = {
       PRIVACY_NEW_KEY: 'true',

@@ -1,5 +1,6 @@
 import type { Locator } from 'playwright-core'
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { openTouch } from './hand'
 import { placeOf, startApp, type App } from './harness'
 
 let app: App
@@ -37,9 +38,7 @@ async function closePanel() {
 async function drag(from: Locator, to: Locator) {
   const start = (await placeOf(from)).middle
   const end = (await placeOf(to)).middle
-  const finger = await app.context.newCDPSession(app.page)
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: { x: number; y: number }[]) =>
-    finger.send('Input.dispatchTouchEvent', { type, touchPoints })
+  const touch = await openTouch(app.page)
   await touch('touchStart', start)
   await app.page.waitForTimeout(500)
   for (let i = 1; i <= 8; i++) {

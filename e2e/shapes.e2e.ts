@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { drawShapes } from './editor'
+import { openTouch } from './hand'
 import { placeOf, startApp, type App } from './harness'
 
 let app: App
@@ -42,12 +43,12 @@ test('shapes of the library are looked at, and put on the canvas one beside the 
     undefined,
     { polling: 200 },
   )
-  const finger = await page.context().newCDPSession(page)
-  await finger.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [await middleOf('embossment-1')] })
+  const touch = await openTouch(page)
+  await touch('touchStart', await middleOf('embossment-1'))
   await preview.waitFor()
-  await finger.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: [await middleOf('embossment-8')] })
+  await touch('touchMove', await middleOf('embossment-8'))
   await page.waitForFunction(() => document.querySelector('.shapes-popup__preview [alt=embossment-8]'))
-  await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  await touch('touchEnd')
   await preview.waitFor({ state: 'detached' })
 
   await button('embossment-2').tap()

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { drawShapes } from './editor'
+import { openTouch } from './hand'
 import { startApp, type App } from './harness'
 
 let app: App
@@ -35,16 +36,16 @@ const placeAt = ([x, y]: Place) =>
 
 /** A finger's way in steps, as a screen reports it. */
 async function drag(from: Place, to: Place) {
-  const finger = await app.page.context().newCDPSession(app.page)
+  const touch = await openTouch(app.page)
   const begin = await placeAt(from)
   const end = await placeAt(to)
-  await finger.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [begin] })
+  await touch('touchStart', begin)
   for (const share of [0.02, 0.3, 0.6, 1]) {
     const x = begin.x + (end.x - begin.x) * share
     const y = begin.y + (end.y - begin.y) * share
-    await finger.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: [{ x, y }] })
+    await touch('touchMove', { x, y })
   }
-  await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  await touch('touchEnd')
 }
 const touch = async (...at: Place) => {
   const { x, y } = await placeAt(at)

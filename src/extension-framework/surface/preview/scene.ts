@@ -115,6 +115,8 @@ export class SurfaceScene {
 
   private pick({ clientX, clientY }: PointerEvent): void {
     const { left, top, width, height } = this.surface.getBoundingClientRect()
+    // A finger that trembled has turned the view a little, and no picture of that was drawn yet.
+    this.camera.updateMatrixWorld()
     const distances = this.points.map(({ x, y, z }) => {
       const place = new Vector3(x, z, y).project(this.camera)
       return Math.hypot(left + ((place.x + 1) / 2) * width - clientX, top + ((1 - place.y) / 2) * height - clientY)
