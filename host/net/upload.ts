@@ -54,8 +54,13 @@ async function sizeOf(piece: Piece) {
 async function sendPieces(address: string, pieces: Piece[], options: UploadOptions): Promise<Answer> {
   const sizes = await Promise.all(pieces.map(sizeOf))
   const size = sizes.reduce((sum, each) => sum + each, 0)
+  const url = new URL(address)
+  // A plain end still delivers what the system has taken for sending, and that may be a whole job. The request's own
+  // listener, which ends it so, comes after this one. Encrypted connections can't be reset.
+  const reset = () => request.socket?.resetAndDestroy()
+  if (url.protocol === 'http:') options.signal.addEventListener('abort', reset, { once: true })
   const request = openRequest(
-    new URL(address),
+    url,
     {
       method: options.method ?? 'POST',
       signal: options.signal,

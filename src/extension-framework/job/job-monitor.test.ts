@@ -161,13 +161,15 @@ test('a job that waits for its button is found again on a machine that names non
   expect(progressOf(machine).job).toBeUndefined()
 })
 
-test('a job that is given up on its way stops the machine, which may have it', async () => {
+test('a job that is given up on its way stops the machine, which may have it; the user hears when that fails', async () => {
+  const showToast = vi.spyOn(machine.app, 'showToast')
+  driver.stop.mockRejectedValueOnce(new Error('no answer'))
   const given = new AbortController()
   driver.send.mockImplementationOnce(async () => given.abort(new Error('given up')))
   const whole = { ...job, folder: 'task/', runs: [{ programs: [] }] }
   const sending = sendRun(machine, whole, 0, { signal: given.signal, onProgress() {} }, [])
   await expect(sending).rejects.toThrow('given up')
-  expect(driver.stop).toHaveBeenCalledOnce()
+  expect(showToast).toHaveBeenCalledExactlyOnceWith('device.process.cancel_not_confirmed', 'error')
 })
 
 test('a job whose sending has failed does not wait for the button of a machine that has it', async () => {

@@ -1,6 +1,6 @@
 import { PROCESSING_EVENT } from '@/common/enums'
 import { driverOf, passChecks, type Check } from '../checks/checks'
-import { mayStop } from '../machine/busy'
+import { mayStop, stopMachine } from '../machine/busy'
 import { forgetProgram } from '../machine/errands'
 import type { Transfer } from '../machine/link'
 import type { Machine } from '../machine/machine'
@@ -49,7 +49,7 @@ export async function sendRun<M extends Machine>(
   } catch (error) {
     // The machine may have the program in spite of that, and wait for its button.
     const isWaiting = machine.info.status === PROCESSING_EVENT.BEFORE_START && (await mayStop(machine))
-    if (signal.aborted || isWaiting) await machine.driver?.stop()
+    if (machine.driver && (signal.aborted || isWaiting)) await stopMachine(machine)
     throw error
   }
 }
