@@ -121,7 +121,6 @@ export const HTTP = {
     url: '/download/bin',
     params: { binType: '1' },
     responseType: 'arraybuffer',
-    timeout: 30_000,
     read: (reply: ArrayBuffer) => new Blob([reply]),
   },
   photoGrid: {
@@ -135,7 +134,6 @@ export const HTTP = {
     url: '/download/file',
     params: { filetype: '1' },
     responseType: 'arraybuffer',
-    timeout: 30_000,
     read: (reply: ArrayBuffer) => reply,
   },
   forgetFlame: { url: '/camera/fire-record', method: 'post' },
