@@ -5,6 +5,9 @@ import type { Press } from './tools'
 
 const spanOf = (a: Point, b: Point): number => Math.max(1, Math.hypot(a.x - b.x, a.y - b.y))
 
+/** Pixels after which a finger uses the tool: until then it may be the first of two that zoom. */
+const SLIP = 8
+
 /** Fingers, or the mouse, on a picture: one uses the tool, two move and zoom the picture. */
 export class Fingers {
   readonly count = ref(0)
@@ -12,6 +15,8 @@ export class Fingers {
   readonly pointer = shallowRef<Point>()
   private readonly places = new Map<number, Point>()
   private press: Press | undefined
+  /** Where a finger has landed that hasn't gone far yet. */
+  private landed: Point | undefined
 
   constructor(
     private readonly shown: ShownPicture,
@@ -28,6 +33,7 @@ export class Fingers {
     this.count.value = this.places.size
     this.press?.end?.()
     this.press = this.places.size > 1 ? undefined : this.startPress(at, event.timeStamp)
+    this.landed = event.pointerType === 'touch' ? at : undefined
   }
 
   move(event: PointerEvent): void {
@@ -38,8 +44,10 @@ export class Fingers {
     if (!last) return
     this.places.set(pointerId, at)
     const other = [...this.places].find(([id]) => id !== pointerId)?.[1]
-    if (other) this.pinch(last, at, other)
-    else this.press?.move?.(at, timeStamp, last)
+    if (other) return this.pinch(last, at, other)
+    if (this.landed && spanOf(this.landed, at) <= SLIP) return
+    this.landed = undefined
+    this.press?.move?.(at, timeStamp, last)
   }
 
   up(event: PointerEvent): void {
