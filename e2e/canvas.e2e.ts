@@ -392,7 +392,12 @@ test('a tap beside an axis means what lies below the line, which stays where it 
   await selected().toEqual([])
   await click(98, 80)
   await selected().toEqual([id])
+  // Who is asked for a place may zoom first.
   await canvas.call('askForPlace')
+  await touch('touchStart', beside)
+  await touch('touchStart', beside, { ...beside, x: beside.x + 200 })
+  await touch('touchEnd')
+  expect(await canvas.call('answeredPlace')).toBeUndefined()
   await click(105, 200)
   await expect.poll(() => canvas.call('answeredPlace')).toEqual([105, 200])
   expect(await canvas.call('layAxis', 100, false)).toBeUndefined()
