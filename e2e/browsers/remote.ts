@@ -12,6 +12,8 @@ export interface Remote {
 }
 
 const LONGEST_WAIT = 60_000
+/** A press that comes sooner, where the last one was, is taken for the second half of a double click. */
+const GLANCE = 420
 
 export async function until({ ask }: Pick<Remote, 'ask'>, question: () => unknown) {
   const end = Date.now() + LONGEST_WAIT
@@ -40,7 +42,7 @@ export async function tap({ ask, tapAt }: Remote, name: string, within = 'body')
     const place = await ask(findButton, name, within)
     if (place && place.join() === last) return tapAt(...place)
     last = place?.join() ?? ''
-    await wait(50)
+    await wait(GLANCE)
   }
   throw new Error(`There is no button "${name}" in ${within}`)
 }
