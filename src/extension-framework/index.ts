@@ -30,7 +30,15 @@ export * from './job/elements'
 export * from './job/frame'
 export * from './job/grouping'
 export * from './job/job'
-export { awaitsButton, followJob, forgetJob, forgetWaitingJob, leaveJob, resumeJob } from './job/job-monitor'
+export {
+  awaitsButton,
+  followJob,
+  forgetJob,
+  forgetWaitingJob,
+  leaveJob,
+  renewJobTime,
+  resumeJob,
+} from './job/job-monitor'
 export { hasLaser, isUnderWay, jobTimes, progressOf, shareDone, type JobProgress } from './job/job-progress'
 export * from './job/lines'
 export * from './job/make-programs'

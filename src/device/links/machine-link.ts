@@ -10,6 +10,8 @@ export interface MachineLink extends Pick<Link, 'kind' | 'flash'> {
   readonly connectIdentity: string
   readonly isOpen: boolean
   productData?: DiscoveredDevice
+  /** Called when a page that stood still hears its machine again: what this says now may have happened long ago. */
+  onBack?(): void
   /** Answers with one function for each row. */
   apisOf(table: readonly ProtocolEntry[]): MachineApis
   upload: Link['upload']

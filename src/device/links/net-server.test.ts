@@ -59,10 +59,14 @@ test('eight seconds of silence end a link whose machine has spoken, and its exte
 
 test('a page that stood still hears of the life that its machine gave meanwhile before it takes it for lost', async () => {
   const { link } = await open(true, true)
+  link.onBack = vi.fn()
   client.emit('message', { type: 'heartbeat', data: true })
+  vi.setSystemTime(Date.now() + 60_000)
   // All timers are due at once, and run before what has come meanwhile is handed on.
   vi.runOnlyPendingTimers()
   client.emit('message', { type: 'heartbeat', data: true })
+  client.emit('message', { type: 'heartbeat', data: true })
+  expect(link.onBack).toHaveBeenCalledOnce()
   await vi.advanceTimersByTimeAsync(7999)
   expect(link.isOpen).toBe(true)
 })

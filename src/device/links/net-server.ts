@@ -38,6 +38,7 @@ export class NetServer implements MachineLink {
   productData: DiscoveredDevice | undefined
   /** The machine has to speak by itself; else the link asks whether it is still there. */
   isHeartbeat = false
+  onBack = nothing
   private socketWorker: SocketClient | undefined
   private opened = false
   /** How many files are on their way. */
@@ -170,6 +171,7 @@ export class NetServer implements MachineLink {
             this.isOpen = true
             return resolve()
           case 'heartbeat':
+            if (this.lastSign && Date.now() - this.lastSign > HEARTBEAT_TIMEOUT) this.onBack()
             this.lastSign = Date.now()
             this.lastChance.stop()
             this.heartbeat.start(true)
