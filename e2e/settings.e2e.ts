@@ -109,7 +109,10 @@ test('the About page leads to a newer application, with texts that came from the
 test('five quick taps and the code open the developer page', async () => {
   const { page } = app
   const enter = async (code: string) => {
-    for (let taps = 0; taps < 5; taps++) await page.getByRole('heading', { name: 'Lathmere' }).tap()
+    // Whoever knows the way taps without looking, and so quicker than these tests do.
+    await page.getByRole('heading', { name: 'Lathmere' }).evaluate((name: HTMLElement) => {
+      for (let taps = 0; taps < 5; taps++) name.click()
+    })
     await page.getByRole('dialog').getByRole('textbox').fill(code)
     await tap('OK')
   }
