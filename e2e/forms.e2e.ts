@@ -1,4 +1,5 @@
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { openTouch } from './hand'
 import { pickOption, placeOf, startApp, type App } from './harness'
 
 /** A form and two fields of their own, drawn by the kit of the running page. */
@@ -125,13 +126,24 @@ test('a slider answers when its thumb is let go, and a select when its wheel is 
   expect(name).toBe('power')
   expect(power).toBeGreaterThan(50)
 
-  // Who only touches it, or swipes across it, sets nothing.
+  // Who only touches it, swipes across it, or zooms with two fingers, sets nothing.
   const { middle: now } = await placeOf(thumb)
   for (const way of [0, 60]) {
     await page.mouse.move(now.x + 7, now.y)
     await page.mouse.down()
     await page.mouse.move(now.x + 7 + way / 6, now.y + way, { steps: 4 })
     await page.mouse.up()
+  }
+  const touch = await openTouch(page)
+  const second = { x: now.x, y: now.y + 90 }
+  for (const fingers of [
+    [now, second],
+    [second, now],
+  ]) {
+    await touch('touchStart', fingers[0])
+    await touch('touchStart', ...fingers)
+    await touch('touchMove', ...fingers.map(({ x, y }) => ({ x: x - 40, y })))
+    await touch('touchEnd')
   }
   expect(await changes(phone)).toEqual([])
 
