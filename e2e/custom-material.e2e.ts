@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { drawShapes } from './editor'
+import { openTouch } from './hand'
 import { asksBeforeClosing, cutConnection, placeOf, pressAt, pressBack, startApp, stateOf, type App } from './harness'
 import { createShots } from './shots'
 
@@ -40,6 +41,33 @@ describe.each(ROADS)('on a $screen, with $model', ({ screen, model, head, slowes
     const chooser = app.page.waitForEvent('filechooser')
     await tap('Choose from album')
     await (await chooser).setFiles(photo)
+  }
+
+  /** A tap on the card, and a swipe that begins on an arrow, leave it where it is. */
+  async function look() {
+    const card = app.page.locator('.card-on-bed__card')
+    const place = () => card.getAttribute('transform')
+    const before = await place()
+    await card.tap()
+    await app.page.getByText('Position', { exact: true }).tap()
+    const { x, y } = (await placeOf(button('Down'))).middle
+    const touch = await openTouch(app.page)
+    await touch('touchStart', { x, y })
+    for (let way = 20; way <= 100; way += 20) await touch('touchMove', { x, y: y - way })
+    await touch('touchEnd')
+    // Another window comes to the front while the button is held.
+    const { mouse } = app.page
+    await mouse.move(x, y)
+    await mouse.down()
+    await app.page.evaluate(() => dispatchEvent(new Event('blur')))
+    await app.page.waitForTimeout(700)
+    await mouse.move(0, 0)
+    await mouse.up()
+    expect(await place()).toBe(before)
+    await tap('Down')
+    expect(await place()).not.toBe(before)
+    await tap('Up')
+    expect(await place()).toBe(before)
   }
 
   async function frame() {
@@ -132,6 +160,7 @@ describe.each(ROADS)('on a $screen, with $model', ({ screen, model, head, slowes
     await tap('Next')
     await page.locator('.card-on-bed__card path').nth(20).waitFor()
     await shot('bed')
+    await look()
     await frame()
     await burn(model !== 'VR1')
     await choosePhoto()

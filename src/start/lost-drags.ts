@@ -18,6 +18,8 @@ export function endLostDrags(): void {
   }
   for (const name of ['pointerdown', 'pointermove', 'pointerup', 'pointercancel'] as const)
     addEventListener(name, follow, true)
+  // What a held button repeats would go on until the mouse is back.
+  addEventListener('blur', () => press && releaseAt(last, press))
 }
 
 function releaseAt({ clientX, clientY }: PointerEvent, { target, pointerId, pointerType, button }: PointerEvent): void {

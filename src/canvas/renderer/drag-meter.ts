@@ -1,5 +1,11 @@
 import { pointDistance, subtractPoints, type Point } from '@/geometry'
-import type { CanvasPointerEvent } from './pointer-event'
+
+/** A pointer, of the canvas or of any other part of the page, and where it is in pixels. */
+interface SeenPointer {
+  readonly global: Point
+  readonly pointerType: string
+  readonly isOneOfSeveral?: boolean
+}
 
 /** Pixels that a press may move before it drags anything: a finger that taps trembles. */
 const SLIP = { mouse: 3, finger: 8 }
@@ -11,12 +17,12 @@ export class DragMeter {
   private readonly pressed: Point
   private from: Point
 
-  constructor({ global: { x, y } }: CanvasPointerEvent) {
+  constructor({ global: { x, y } }: SeenPointer) {
     this.pressed = this.from = { x, y }
   }
 
   /** The way since the drag has begun, in pixels; nothing before that, and nothing for one of several fingers, which zoom. */
-  measure(event: CanvasPointerEvent): Point | undefined {
+  measure(event: SeenPointer): Point | undefined {
     if (event.isOneOfSeveral) return undefined
     const at = { x: event.global.x, y: event.global.y }
     this.hasBegun ||= pointDistance(this.pressed, at) > (event.pointerType === 'mouse' ? SLIP.mouse : SLIP.finger)
