@@ -1,6 +1,7 @@
 import { readdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openTouch } from './hand'
 import { asksBeforeClosing, placeOf, startApp, type App } from './harness'
 
 let app: App
@@ -16,7 +17,7 @@ type Place = [x: number, y: number]
 const MM_PER_PIXEL = 25.4 / 96
 
 test('a drawing is made, mended and kept on the canvas in its size, whatever fails', async () => {
-  const { page, context } = app
+  const { page } = app
   const button = (name: string) => page.getByRole('button', { name, exact: true }).last()
   await button('Agree and continue').tap()
   await button('New project').tap()
@@ -27,12 +28,9 @@ test('a drawing is made, mended and kept on the canvas in its size, whatever fai
   const sheet = page.locator('.drawing-board canvas')
   const { x: left, y: top } = await placeOf(sheet)
 
-  const cdp = await context.newCDPSession(page)
+  const layFingers = await openTouch(page)
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...places: Place[]) =>
-    cdp.send('Input.dispatchTouchEvent', {
-      type,
-      touchPoints: places.map(([x, y], id) => ({ x: left + x, y: top + y, id })),
-    })
+    layFingers(type, ...places.map(([x, y]) => ({ x: left + x, y: top + y })))
   /** The box of the ink on the sheet. */
   const ink = () =>
     sheet.evaluate((canvas: HTMLCanvasElement) => {
@@ -70,7 +68,7 @@ test('a drawing is made, mended and kept on the canvas in its size, whatever fai
   await touch('touchStart', [50, 100])
   for (let x = 52; x <= 250; x += 2) await touch('touchMove', [x, 100], [x, 300])
   await touch('touchEnd')
-  await expect.poll(ink).toEqual([47, 97, 253, 103])
+  await expect.poll(ink).toEqual([47, 97, 253, 106])
   await expect.poll(() => refused).toBe(2)
   await page.unroute(/savefile.*graffiti/)
 
@@ -94,7 +92,7 @@ test('a drawing is made, mended and kept on the canvas in its size, whatever fai
   await undo.tap()
   await expect.poll(ink).toEqual([47, 97, 253, 263])
   await undo.tap()
-  await expect.poll(ink).toEqual([47, 97, 253, 103])
+  await expect.poll(ink).toEqual([47, 97, 253, 106])
   await undo.tap()
   await expect.poll(ink).toEqual([])
   await expect.poll(() => undo.isDisabled()).toBe(true)

@@ -59,13 +59,11 @@ test('the keys of the sheet edit at the caret, and the field keeps to its limits
   await expect.poll(() => keyNamed('.').count()).toBe(0)
 
   // The first key replaces the value. Thumbs press the next one before they let go of the last.
-  const thumbs = await phone.context.newCDPSession(page)
-  const touchPoints: { x: number; y: number; id: number }[] = []
-  for (const digit of '78') {
-    touchPoints.push({ ...(await placeOf(keyNamed(digit))).middle, id: Number(digit) })
-    await thumbs.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints })
-  }
-  await thumbs.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  const touch = await openTouch(page)
+  const [seven, eight] = await Promise.all([placeOf(keyNamed('7')), placeOf(keyNamed('8'))])
+  await touch('touchStart', seven.middle)
+  await touch('touchStart', seven.middle, eight.middle)
+  await touch('touchEnd')
   await key('9')
   await field.press('Home')
   await key('4')

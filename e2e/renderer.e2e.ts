@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openModule, type ModulePage } from './canvas-page'
+import { openTouch } from './hand'
 
 let canvas: ModulePage<typeof import('./pages/renderer')>
 
@@ -41,9 +42,9 @@ test('a drag goes on outside the object, and ends when the browser takes the fin
     'pointerup 100,110 touches none',
   ])
 
-  const client = await page.context().newCDPSession(page)
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd' | 'touchCancel', ...points: [number, number][]) =>
-    client.send('Input.dispatchTouchEvent', { type, touchPoints: points.map(([x, y], id) => ({ x, y, id })) })
+  const layFingers = await openTouch(page)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd' | 'touchCancel', ...places: [number, number][]) =>
+    layFingers(type, ...places.map(([x, y]) => ({ x, y })))
   await touch('touchStart', [110, 110])
   await touch('touchMove', [150, 110])
   // Two fingers zoom.

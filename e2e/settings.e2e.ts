@@ -6,7 +6,8 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { GraphicsDisplay } from '@/canvas/scene/display/graphics'
 import { startCloud, type Cloud } from '../machines/cloud/cloud'
 import { drawShapes } from './editor'
-import { pickOption, pressBack, startApp, type App } from './harness'
+import { openTouch } from './hand'
+import { pickOption, placeOf, pressBack, startApp, type App } from './harness'
 
 let app: App
 let cloud: Cloud
@@ -108,11 +109,13 @@ test('the About page leads to a newer application, with texts that came from the
 
 test('five quick taps and the code open the developer page', async () => {
   const { page } = app
+  const touch = await openTouch(page)
+  const { middle } = await placeOf(page.getByRole('heading', { name: 'Lathmere' }))
   const enter = async (code: string) => {
-    // Whoever knows the way taps without looking, and so quicker than these tests do.
-    await page.getByRole('heading', { name: 'Lathmere' }).evaluate((name: HTMLElement) => {
-      for (let taps = 0; taps < 5; taps++) name.click()
-    })
+    for (let taps = 0; taps < 5; taps++) {
+      await touch('touchStart', middle)
+      await touch('touchEnd')
+    }
     await page.getByRole('dialog').getByRole('textbox').fill(code)
     await tap('OK')
   }

@@ -1,5 +1,6 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 import { doubleClick, openModule, type ModulePage } from './canvas-page'
+import { openTouch } from './hand'
 
 let canvas: ModulePage<typeof import('./pages/vector')>
 
@@ -153,10 +154,9 @@ test('a node beside the axis of a turned object is dragged, and not the axis', a
 test('a finger drags a node, and a second finger that zooms takes nothing along', async () => {
   await canvas.call('add', { type: 'PATH', x: 100, y: 100, dPath: 'M0 0H60V60H0Z' })
   await open([115, 100], [118, 113])
-  const cdp = await canvas.page.context().newCDPSession(canvas.page)
+  const layFingers = await openTouch(canvas.page)
   const touch = async (type: 'touchStart' | 'touchMove' | 'touchEnd', ...places: Place[]) => {
-    const points = await Promise.all(places.map(([x, y]) => canvas.call('onScreen', x, y)))
-    await cdp.send('Input.dispatchTouchEvent', { type, touchPoints: points.map((point, id) => ({ ...point, id })) })
+    await layFingers(type, ...(await Promise.all(places.map(([x, y]) => canvas.call('onScreen', x, y)))))
   }
   await touch('touchStart', [163, 163])
   await touch('touchMove', [165, 164])

@@ -1,5 +1,6 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 import { doubleClick, openModule, type ModulePage } from './canvas-page'
+import { openTouch } from './hand'
 import { loadLato } from './lato'
 
 let canvas: ModulePage<typeof import('./pages/writing')>
@@ -162,9 +163,9 @@ test('a text that was emptied or deleted is gone, and comes back', async () => {
 test('two fingers beside a text zoom, and a tap on another element selects that', async () => {
   const [rect] = await canvas.call('add', { type: 'RECT', x: 20, y: 200, width: 40, height: 40 })
   await begin()
-  const cdp = await canvas.page.context().newCDPSession(canvas.page)
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...points: number[]) =>
-    cdp.send('Input.dispatchTouchEvent', { type, touchPoints: points.map((x, id) => ({ x, y: 500, id })) })
+  const layFingers = await openTouch(canvas.page)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...places: number[]) =>
+    layFingers(type, ...places.map((x) => ({ x, y: 500 })))
   await touch('touchStart', 300)
   await touch('touchStart', 300, 500)
   await touch('touchMove', 290, 510)
