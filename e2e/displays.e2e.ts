@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { openModule, type ModulePage } from './canvas-page'
+import { doubleClick, openModule, type ModulePage } from './canvas-page'
 
 let canvas: ModulePage<typeof import('./pages/displays')>
 
@@ -76,10 +76,10 @@ test('anchors and handles of a pen are dragged, and a double click bends a corne
     { x: 100, y: 20 },
   ])
   expect(await drag(at(60, 60), at(60, 40))).toBe('M20 20 L60 40 L100 20 ')
-  await mouse.dblclick(...at(60, 40))
+  await doubleClick(canvas.page, ...at(60, 40))
   await expect.poll(() => canvas.call('readPen')).toBe('M20 20 Q40 40 60 40 Q80 40 100 20 ')
   expect(await drag(at(40, 40), at(50, 60))).toBe('M20 20 Q50 60 60 40 Q70 20 100 20 ')
-  await mouse.dblclick(...at(60, 40))
+  await doubleClick(canvas.page, ...at(60, 40))
   await expect.poll(() => canvas.call('readPen')).toBe('M20 20 L60 40 L100 20 ')
   expect(canvas.errors).toEqual([])
 })
