@@ -211,6 +211,10 @@ test('a job that is given up on its way stops the machine, which may have it; th
   const sending = sendRun(machine, whole, 0, { signal: given.signal, onProgress() {} }, [])
   await expect(sending).rejects.toThrow('given up')
   expect(showToast).toHaveBeenCalledExactlyOnceWith('device.process.cancel_not_confirmed', 'error')
+  // It has still made a job of what had arrived.
+  report('BEFORE_START')
+  await nextTick()
+  expect(driver.stop).toHaveBeenCalledTimes(2)
 })
 
 test('a job whose sending has failed does not wait for the button of a machine that has it', async () => {
