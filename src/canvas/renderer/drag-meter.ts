@@ -1,3 +1,4 @@
+import { slipOf } from '@/common/slip'
 import { pointDistance, subtractPoints, type Point } from '@/geometry'
 
 /** A pointer, of the canvas or of any other part of the page, and where it is in pixels. */
@@ -6,9 +7,6 @@ interface SeenPointer {
   readonly pointerType: string
   readonly isOneOfSeveral?: boolean
 }
-
-/** Pixels that a press may move before it drags anything: a finger that taps trembles. */
-const SLIP = { mouse: 3, finger: 8 }
 
 /** Measures how far a pressed pointer drags. */
 export class DragMeter {
@@ -25,7 +23,7 @@ export class DragMeter {
   measure(event: SeenPointer): Point | undefined {
     if (event.isOneOfSeveral) return undefined
     const at = { x: event.global.x, y: event.global.y }
-    this.hasBegun ||= pointDistance(this.pressed, at) > (event.pointerType === 'mouse' ? SLIP.mouse : SLIP.finger)
+    this.hasBegun ||= pointDistance(this.pressed, at) > slipOf(event.pointerType)
     if (this.hasBegun) return subtractPoints(at, this.from)
     // A slow drag begins without a jump, as small changes need it. The whole way of a quick one may come as one move.
     this.from = at

@@ -1,5 +1,6 @@
 import { MOUSE, OrthographicCamera, Sphere, TOUCH, Vector3 } from 'three'
 import { OrbitControls } from 'three/addons/controls/OrbitControls.js'
+import { slipOf } from '@/common/slip'
 import { Stage } from '@/kit/stage/stage'
 import type { Drawing } from '../../machine/app'
 import type { SurfacePoint } from '../probe-grid'
@@ -13,8 +14,6 @@ const ABOVE = new Vector3(0, 1, 0.0001)
 const ASLANT = new Vector3(0.5, 0.6, 1)
 /** Pixels around a marker that belong to it: fingers are wide. */
 const REACH = 24
-/** Pixels that a finger may move in a tap. */
-const STILL = 6
 
 export type SurfaceView = 'top' | 'free'
 
@@ -108,7 +107,8 @@ export class SurfaceScene {
 
   private readonly onPress = (down: PointerEvent) => {
     const onLift = (up: PointerEvent) => {
-      if (Math.hypot(up.clientX - down.clientX, up.clientY - down.clientY) < STILL) this.pick(up)
+      const way = Math.hypot(up.clientX - down.clientX, up.clientY - down.clientY)
+      if (way <= slipOf(up.pointerType)) this.pick(up)
     }
     window.addEventListener('pointerup', onLift, { once: true })
   }

@@ -1,12 +1,10 @@
 import { ref, shallowRef } from 'vue'
+import { slipOf } from '@/common/slip'
 import type { Point } from '@/geometry'
 import type { ShownPicture } from './shown-picture'
 import type { Press } from './tools'
 
 const spanOf = (a: Point, b: Point): number => Math.max(1, Math.hypot(a.x - b.x, a.y - b.y))
-
-/** Pixels after which a finger uses the tool: until then it may be the first of two that zoom. */
-const SLIP = 8
 
 /** Fingers, or the mouse, on a picture: one uses the tool, two move and zoom the picture. */
 export class Fingers {
@@ -15,7 +13,7 @@ export class Fingers {
   readonly pointer = shallowRef<Point>()
   private readonly places = new Map<number, Point>()
   private press: Press | undefined
-  /** Where a finger has landed that hasn't gone far yet. */
+  /** Where a finger has landed that hasn't gone far yet: it may be the first of two that zoom. */
   private landed: Point | undefined
 
   constructor(
@@ -45,7 +43,7 @@ export class Fingers {
     this.places.set(pointerId, at)
     const other = [...this.places].find(([id]) => id !== pointerId)?.[1]
     if (other) return this.pinch(last, at, other)
-    if (this.landed && spanOf(this.landed, at) <= SLIP) return
+    if (this.landed && spanOf(this.landed, at) <= slipOf(event.pointerType)) return
     this.landed = undefined
     this.press?.move?.(at, timeStamp, last)
   }
