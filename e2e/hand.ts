@@ -23,7 +23,7 @@ export function giveHand(page: Page): void {
 
   async function reach(x: number, y: number) {
     const isNear = Math.hypot(x - last.x, y - last.y) < NEAR
-    if (isNear) await wait(last.time + GLANCE - Date.now())
+    if (isNear) await wait(Math.max(0, last.time + GLANCE - Date.now()))
   }
 
   mouse.move = (x, y, options) => {
