@@ -30,20 +30,26 @@ export function giveHand(page: Page): void {
     at = { x, y }
     return move(x, y, options)
   }
-  mouse.down = async (options) => {
-    await reach(at.x, at.y)
+  const pressAndSlip: typeof press = async (options) => {
     await press(options)
     await move(at.x + SLIP, at.y)
     await move(at.x, at.y + SLIP)
+  }
+  mouse.down = async (options) => {
+    await reach(at.x, at.y)
+    await pressAndSlip(options)
   }
   mouse.up = async (options) => {
     await release(options)
     last = { ...at, time: Date.now() }
   }
-  mouse.click = async (x, y) => {
+  mouse.click = async (x, y, { button, clickCount = 1 } = {}) => {
     await mouse.move(x, y)
-    await mouse.down()
-    await mouse.up()
+    await reach(x, y)
+    for (let count = 1; count <= clickCount; count++) {
+      await pressAndSlip({ button, clickCount: count })
+      await mouse.up({ button, clickCount: count })
+    }
   }
 
   const layFingers = once(() => openTouch(page))
