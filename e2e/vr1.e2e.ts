@@ -66,7 +66,9 @@ test.runIf(screen === 'phone')(
     await tap('Settings')
     await setPageParameter(page, 'mode', 'LASER_EXTENDER')
     await tap('Calibrate now')
-    await tap('Next')
+    // Both halves are one press, and so would be another one right after them.
+    await page.getByRole('button', { name: 'Next' }).dblclick()
+    await page.waitForTimeout(400)
     await told('Step 2: Fix loosely')
     await tap('Next')
     await machine('activity').toBe('framing')
