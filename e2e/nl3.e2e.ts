@@ -16,9 +16,24 @@ const WRONG = [
 
 const OUTLINE = [60, 40, 90, 40, 90, 60, 60, 60, 60, 40]
 
-test('a shape is framed by the red cross and burnt by the laser where it lies', async () => {
+test('areas that were marked on the material outlast a look at a mode without them', async () => {
   const { page } = road.app
   await road.openEditor()
+  const corners = [
+    { x: 150, y: 50 },
+    { x: 220, y: 90 },
+  ]
+  const markedShapes = [{ type: 'RECT', points: corners }]
+  await page.evaluate((fields) => DE.processingValues.keepWithPage(fields), { markedShapes })
+  await tap('Settings')
+  await road.choose('Mode', 'Laser cylinder')
+  await road.choose('Mode', 'Laser flat (baseplate)')
+  expect(await page.evaluate(() => DE.processingValues.page.customData)).toMatchObject({ markedShapes })
+  await road.closeSheet()
+})
+
+test('a shape is framed by the red cross and burnt by the laser where it lies', async () => {
+  const { page } = road.app
   await road.draw([60, 40, 30, 20])
   await shot('editor')
   await setPageParameter(page, 'focalLen', 30)

@@ -7,7 +7,7 @@ import type { MarkedShape } from './shapes'
 
 /** Rules for marking on the material: the user brings the head to a place, and presses the machine's button. */
 export interface MarkingRules<M extends Machine = Machine> {
-  /** Modes in which marks are of use; in all others they are forgotten. */
+  /** Modes in which marks are of use. */
   readonly modes: readonly string[]
   /** The checks before the machine listens to its button. */
   readonly checks: readonly Check<M>[]

@@ -33,7 +33,7 @@ export function marks(info: Nl3Info, page: Page): readonly CanvasMark[] {
         ]
       : []),
     ...(page.mode === MODE.SCREEN_PRINT ? printFrame(SCREEN, PRINTED_SIZE[MESH_SIZE.MESH_SIZE_SMALL]) : []),
-    ...markedShapes(page),
+    ...(page.mode === MODE.LASER_CYLINDER ? [] : markedShapes(page)),
     ...(isThere && showsHead(page) ? [headPointer(place, 'cross')] : []),
   ]
 }
