@@ -23,7 +23,7 @@ test('areas that were marked on the material outlast a look at a mode without th
     { x: 150, y: 50 },
     { x: 220, y: 90 },
   ]
-  const markedShapes = [{ type: 'RECT', points: corners }]
+  const markedShapes = [{ type: 'RECT' as const, points: corners }]
   await page.evaluate((fields) => DE.processingValues.keepWithPage(fields), { markedShapes })
   await tap('Settings')
   await road.choose('Mode', 'Laser cylinder')
