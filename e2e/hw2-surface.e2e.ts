@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
 import { compareLines } from '../machines/motion/compare'
 import { setPageParameter } from './editor'
+import { openTouch } from './hand'
+import { placeOf } from './harness'
 import { readBed } from './ink'
 import { machineRoad } from './machine-road'
 
@@ -41,6 +43,17 @@ test('a hill is measured under the head, and a shape burnt on it in focus', asyn
   await page.getByText('Adjust the surface').waitFor({ timeout: 60_000 })
   await wizard.locator('.surface-wizard__picture').getByRole('status').waitFor({ state: 'detached' })
   await shot('surface')
+  // Seen from above, the point in the middle of the surface lies in the middle of the picture.
+  await tap('Top view')
+  const { middle } = await placeOf(wizard.locator('canvas'))
+  const measureAgain = page.getByRole('button', { name: 'Measure again' })
+  const touch = await openTouch(page)
+  await touch('touchStart', middle)
+  await touch('touchStart', middle, { x: middle.x + 60, y: middle.y })
+  await touch('touchEnd')
+  expect(await measureAgain.isEnabled()).toBe(false)
+  await page.touchscreen.tap(middle.x, middle.y)
+  await expect.poll(() => measureAgain.isEnabled()).toBe(true)
   await wizard.getByRole('button', { name: 'Done', exact: true }).tap()
   if (road.screen === 'phone') await road.tapSheet('Close')
 

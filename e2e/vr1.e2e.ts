@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { setPageParameter } from './editor'
-import { stateOf, untilStarted } from './harness'
+import { placeOf, stateOf, untilStarted } from './harness'
 import { machineRoad } from './machine-road'
 import { compareBed, drawForTwoLights, FILL, outlineOf, WHOLE } from './two-lights'
 
@@ -66,9 +66,8 @@ test.runIf(screen === 'phone')(
     await tap('Settings')
     await setPageParameter(page, 'mode', 'LASER_EXTENDER')
     await tap('Calibrate now')
-    // Both halves are one press, and so would be another one right after them.
-    await page.getByRole('button', { name: 'Next' }).dblclick()
-    await page.waitForTimeout(400)
+    const { middle } = await placeOf(page.getByRole('button', { name: 'Next' }))
+    await page.mouse.dblclick(middle.x, middle.y)
     await told('Step 2: Fix loosely')
     await tap('Next')
     await machine('activity').toBe('framing')

@@ -26,6 +26,8 @@ export class SurfaceScene {
   private readonly markers = createMarkers()
   private readonly sphere = new Sphere()
   private view: SurfaceView = 'free'
+  /** The press that chooses a point if it is a tap. */
+  private press: PointerEvent | undefined
 
   constructor(
     private readonly surface: HTMLElement,
@@ -106,9 +108,11 @@ export class SurfaceScene {
   }
 
   private readonly onPress = (down: PointerEvent) => {
+    // A second finger zooms with the first one, and the other buttons move the view.
+    this.press = down.isPrimary && !down.button ? down : undefined
     const onLift = (up: PointerEvent) => {
       const way = Math.hypot(up.clientX - down.clientX, up.clientY - down.clientY)
-      if (way <= slipOf(up.pointerType)) this.pick(up)
+      if (this.press === down && way <= slipOf(up.pointerType)) this.pick(up)
     }
     window.addEventListener('pointerup', onLift, { once: true })
   }
