@@ -52,17 +52,33 @@ test('files are written, read, chosen and saved', async () => {
   expect(await readFile(await (await download).path(), 'utf8')).toBe('hello')
 })
 
-test('a file dropped on the window is opened', async () => {
-  const opened = await app.page.evaluate(
+test('a file dropped on the window is opened, and a picture of the page that slips from under the mouse is not', async () => {
+  const { page } = app
+  const opening = page.evaluate(
     () =>
       new Promise<string>((resolve) => {
-        const { openFile } = DeApi
-        openFile.callOpenFileHandler = ({ filePath }: { filePath: string }) => resolve(filePath)
-        const dataTransfer = new DataTransfer()
-        dataTransfer.items.add(new File(['G0'], 'job.dxf'))
-        document.body.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true }))
+        DeApi.openFile.callOpenFileHandler = ({ filePath }: { filePath: string }) => resolve(filePath)
+        const picture = Object.assign(new Image(200, 200), {
+          src: 'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg"/>',
+        })
+        picture.style.cssText = 'position:fixed;top:0;left:0;z-index:9999'
+        document.body.append(picture)
       }),
   )
+  // The driver's own mouse drags no files.
+  const mouse = await app.context.newCDPSession(page)
+  const drag = (type: 'mousePressed' | 'mouseMoved' | 'mouseReleased', place: number) =>
+    mouse.send('Input.dispatchMouseEvent', { type, x: place, y: place, button: 'left', buttons: 1, clickCount: 1 })
+  await drag('mousePressed', 50)
+  for (const place of [60, 80, 100, 120]) await drag('mouseMoved', place)
+  await drag('mouseReleased', 120)
+  await page.evaluate(() => {
+    document.querySelector('body > img')!.remove()
+    const dataTransfer = new DataTransfer()
+    dataTransfer.items.add(new File(['G0'], 'job.dxf'))
+    document.body.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true }))
+  })
+  const opened = await opening
   expect(await readFile(fromPage(opened), 'utf8')).toBe('G0')
   expect(opened).toMatch(/\/job\.dxf$/)
 })

@@ -48,6 +48,8 @@ export async function openWaitingFiles(host: PageHost) {
 
 /** Opens a file that is dropped on the window, unless the page has a use of its own for it. */
 export function watchDrops(host: PageHost) {
+  // A picture of the page that is dragged by a slipping mouse would be dropped as a file, too.
+  addEventListener('dragstart', (event) => event.target instanceof HTMLImageElement && event.preventDefault())
   addEventListener('dragover', (event) => event.preventDefault())
   addEventListener('drop', async (event) => {
     const file = event.dataTransfer?.files[0]
