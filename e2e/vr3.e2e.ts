@@ -46,6 +46,15 @@ test('the machine measures the material, and its photo lies under the design', {
   await press({ action: 'thickness', value: 12 })
   if (screen === 'phone') await tap('Settings')
   await shot('form')
+  const thickness = () => page.evaluate(() => DE.deviceManager.machine!.app.editor.page.form.thickness)
+  const before = await thickness()
+  await tap(/^Thickness/)
+  // Until then a tap beside the sheet is the second half of a double one.
+  await page.waitForTimeout(400)
+  // Who looks at the number and taps beside its keys doesn't confirm it: the head would move.
+  await page.touchscreen.tap(200, 20)
+  await page.getByRole('textbox').waitFor({ state: 'detached' })
+  expect(await thickness()).toBe(before)
   await tap('Auto measure')
   await page.getByRole('button', { name: 'Thickness 12' }).waitFor()
   await expect.poll(() => missOnPhoto(page), { timeout: 20_000 }).toBeLessThan(0.3)
