@@ -38,6 +38,8 @@ export function giveHand(page: Page): void {
   mouse.down = async (options) => {
     await reach(at.x, at.y)
     await pressAndSlip(options)
+    // A drag that begins here goes all of its way.
+    await move(at.x, at.y)
   }
   mouse.up = async (options) => {
     await release(options)

@@ -1,9 +1,8 @@
 import { slipOf } from '@/common/slip'
 import { pointDistance, subtractPoints, type Point } from '@/geometry'
 
-/** A pointer, of the canvas or of any other part of the page, and where it is in pixels. */
-interface SeenPointer {
-  readonly global: Point
+/** An event of the canvas, or of any other part of the page. */
+interface PointerPlace extends Readonly<Point> {
   readonly pointerType: string
   readonly isOneOfSeveral?: boolean
 }
@@ -15,14 +14,14 @@ export class DragMeter {
   private readonly pressed: Point
   private from: Point
 
-  constructor({ global: { x, y } }: SeenPointer) {
+  constructor({ x, y }: PointerPlace) {
     this.pressed = this.from = { x, y }
   }
 
   /** The way since the drag has begun, in pixels; nothing before that, and nothing for one of several fingers, which zoom. */
-  measure(event: SeenPointer): Point | undefined {
+  measure(event: PointerPlace): Point | undefined {
     if (event.isOneOfSeveral) return undefined
-    const at = { x: event.global.x, y: event.global.y }
+    const at = { x: event.x, y: event.y }
     this.hasBegun ||= pointDistance(this.pressed, at) > slipOf(event.pointerType)
     if (this.hasBegun) return subtractPoints(at, this.from)
     // A slow drag begins without a jump, as small changes need it. The whole way of a quick one may come as one move.
