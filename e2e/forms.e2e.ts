@@ -126,13 +126,11 @@ test('a slider answers when its thumb is let go, and a select when its wheel is 
 
   // Who only touches it, swipes across it, or zooms with two fingers, sets nothing.
   const { middle: now } = await placeOf(thumb)
-  for (const way of [0, 60]) {
-    await page.mouse.move(now.x + 7, now.y)
-    await page.mouse.down()
-    await page.mouse.move(now.x + 7 + way / 6, now.y + way, { steps: 4 })
-    await page.mouse.up()
-  }
+  await page.mouse.click(now.x + 7, now.y)
   const touch = await openTouch(page)
+  await touch('touchStart', now)
+  await touch('touchMove', { x: now.x + 10, y: now.y + 60 })
+  await touch('touchEnd')
   const second = { x: now.x, y: now.y + 90 }
   for (const fingers of [
     [now, second],
@@ -144,6 +142,18 @@ test('a slider answers when its thumb is let go, and a select when its wheel is 
     await touch('touchEnd')
   }
   expect(await changes(phone)).toEqual([])
+
+  // A click on the bar brings the thumb, which is taken hold of at once; a mouse may stray from the bar.
+  const mouse = await page.context().newCDPSession(page)
+  const at = { x: now.x - 60, y: now.y, button: 'left', clickCount: 1 } as const
+  const aside = { ...at, x: at.x + 30, y: at.y + 60 }
+  await mouse.send('Input.dispatchMouseEvent', { type: 'mousePressed', ...at })
+  await mouse.send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...at })
+  await mouse.send('Input.dispatchMouseEvent', { type: 'mousePressed', ...at })
+  await mouse.send('Input.dispatchMouseEvent', { type: 'mouseMoved', ...aside, buttons: 1 })
+  await mouse.send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...aside })
+  const [[, clicked], [, dragged]] = (await changes(phone)) as [string, number][]
+  expect(dragged).toBeGreaterThan(clicked)
 
   await thumb.focus()
   await page.keyboard.press('End')

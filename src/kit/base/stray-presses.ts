@@ -1,8 +1,8 @@
 /** How soon after a press, and how near to it, another one is the second half of a double click. */
 const DOUBLE_CLICK = { milliseconds: 400, pixels: 24 }
 
-/** What stays the same thing while its icon, its text or its options change. */
-const CONTROL = 'a, button, input, textarea, label, [tabindex="0"]'
+/** What stays the same thing while its icon, its text or its options change, or its thumb moves. */
+const CONTROL = 'a, button, input, textarea, label, .vrk-slider, [tabindex="0"]:not([role="slider"])'
 
 /** Where the last press that counted has ended, and what lay there before anybody had answered to it. */
 let last: { time: number; x: number; y: number; control: Element | null } | undefined
