@@ -2,7 +2,7 @@ import { watch } from 'vue'
 import { PROCESSING_EVENT } from '@/common/enums'
 import { driverOf, passChecks, type Check } from '../checks/checks'
 import { mayStop, stopMachine } from '../machine/busy'
-import { forgetProgram } from '../machine/errands'
+import { forgetProgram, hasProgram } from '../machine/errands'
 import type { Transfer } from '../machine/link'
 import type { Machine } from '../machine/machine'
 import { clockText } from '../util/time'
@@ -22,6 +22,9 @@ export async function exportJob({ model, info, app }: Machine, job: Job): Promis
 
 const isWaiting = ({ driver, info }: Machine) => !!driver && info.status === PROCESSING_EVENT.BEFORE_START
 
+/** Whether a job from here waits for the machine's button. Frames and other programs may wait for it, too. */
+const hasWaitingJob = async (machine: Machine) => isWaiting(machine) && !hasProgram(machine) && (await mayStop(machine))
+
 /** Milliseconds in which a machine may make a job of what it has received. */
 const LATE_JOB_LIMIT = 5000
 /** Ends of the watches for jobs that were cancelled. */
@@ -31,7 +34,9 @@ const lateJobWatches = new WeakMap<Machine, () => void>()
 function refuseLateJob(machine: Machine): void {
   const unwatch = watch(
     () => isWaiting(machine),
-    (hasJob) => (hasJob ? stopMachine(machine) : undefined),
+    async () => {
+      if (await hasWaitingJob(machine)) await stopMachine(machine)
+    },
     { once: true },
   )
   lateJobWatches.set(machine, unwatch)
@@ -68,7 +73,7 @@ export async function sendRun<M extends Machine>(
     return kept
   } catch (error) {
     // The machine may have the program in spite of that, and wait for its button.
-    const hasJob = isWaiting(machine) && (await mayStop(machine))
+    const hasJob = await hasWaitingJob(machine)
     if (signal.aborted) refuseLateJob(machine)
     if (machine.driver && (signal.aborted || hasJob)) await stopMachine(machine)
     throw error

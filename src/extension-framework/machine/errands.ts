@@ -74,6 +74,9 @@ function mayRunProgram({ info: { status, taskId } }: Machine, errand: Errand): b
 
 const isProgram = (name: string) => name === PROGRAM || name === FRAME
 
+/** Whether the machine was given a frame or another program, which is not over yet. */
+export const hasProgram = (machine: Machine): boolean => Object.keys(errandsOf(machine)).some(isProgram)
+
 /** Ends the errands that nobody waits for any more. Answers whether there was any. */
 export async function endLeftErrands(machine: Machine, driver: Driver): Promise<boolean> {
   // A program may have ended with the machine's power, whoever waits for it.
