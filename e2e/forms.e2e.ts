@@ -60,14 +60,18 @@ test('the keys of the sheet edit at the caret, and the field keeps to its limits
 
   // The first key replaces the value. Thumbs press the next one before they let go of the last.
   const touch = await openTouch(page)
-  const [seven, eight] = await Promise.all([placeOf(keyNamed('7')), placeOf(keyNamed('8'))])
-  await touch('touchStart', seven.middle)
-  await touch('touchStart', seven.middle, eight.middle)
+  const thumbs = await Promise.all(
+    [...'5789'].map(async (name, i) => ({ id: i % 2, ...(await placeOf(keyNamed(name))).middle })),
+  )
+  for (const i of thumbs.keys()) {
+    const down = thumbs.slice(Math.max(i - 1, 0), i + 1)
+    await touch('touchStart', ...down)
+    await touch('touchMove', ...down)
+    if (i) await touch('touchEnd', down[0])
+  }
   await touch('touchEnd')
-  await key('9')
   await field.press('Home')
   await key('4')
-  await key('5')
   await expect.poll(() => field.inputValue()).toBe('45789')
   expect(await changes(phone)).toEqual([])
   await key('Confirm')
