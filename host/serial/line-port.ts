@@ -16,7 +16,7 @@ const FRAME = { start: '\xf0', end: '\xf7', longest: 4096 }
 const FILE_ANSWER = 5000
 /** A machine that hears nothing for so long takes a file for broken off. */
 const SILENCE_AFTER_BREAK_MS = 1200
-/** The machine takes the next part of a file within this time, and stores all of it once it has the last one. */
+/** In this time the machine takes the next part of a file, or stores all of it once it has the last one. */
 const FILE_PATIENCE_MS = 60_000
 
 /** Words after which the machine wants no more of a program. */
