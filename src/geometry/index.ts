@@ -1,6 +1,7 @@
 export * from './anchor-handles'
 export * from './bounds'
 export * from './distance'
+export * from './drag-meter'
 export * from './matrix'
 export * from './matrix-bbox'
 export * from './numbers'

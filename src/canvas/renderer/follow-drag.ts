@@ -1,6 +1,5 @@
 import type { Container } from 'pixi.js'
-import type { Point } from '@/geometry'
-import { DragMeter } from './drag-meter'
+import { DragMeter, type Point } from '@/geometry'
 import type { CanvasPointerEvent } from './pointer-event'
 
 interface DragHandlers {

@@ -1,6 +1,5 @@
 export { isWebGLSupported } from 'pixi.js'
 export * from './application'
-export * from './drag-meter'
 export * from './follow-drag'
 export * from './matrix'
 export * from './picture-texture'

@@ -5,7 +5,7 @@ import type { CanvasPointerEvent } from '@/canvas/renderer'
 import { boundsCorners, distanceToRect, getMatrixRelativeTo, invertMatrix, mapPoint, type Point } from '@/geometry'
 import { CANVAS_EVENT, TRANSFORMER_EVENT } from '../../core/constants'
 import type { CanvasParts } from '../../core/parts'
-import { isSecondaryButton } from '../../core/input/predicates'
+import { isOtherButton } from '../../core/input/predicates'
 import type { CanvasPlugin } from '../../core/plugins/plugin'
 import type { TextDisplay } from '../../scene/display/text'
 import { splitTextToLines, toUnicodeCharArray } from '../../scene/text/chars'
@@ -150,7 +150,7 @@ export class TextEditor implements CanvasPlugin {
     this.isPressBeside = !this.isOnText(event)
     if (this.isPressBeside) return
     this.field.focus()
-    if (isSecondaryButton(event)) return
+    if (isOtherButton(event)) return
     if (isDoubleTap) return this.selectAll()
     const index = this.caretIndexAt(event.global)
     if (event.shiftKey) return this.extendSelection(index)

@@ -1,3 +1,4 @@
+import { slipOf } from '@/common/slip'
 import { pointDistance, subtractPoints, addPoints, type Point } from '@/geometry'
 import { answerRequest, BUS_REQUEST } from '../../core/plugins/bus'
 import { cutSegment, findNode, joinOverlaps, moveHandle, moveNodes, openEnd, splitSegment } from './nodes'
@@ -5,8 +6,8 @@ import type { VectorEditor } from './vector-editor'
 import { loneNode, type VectorState } from './vector-state'
 import { OVERLAP_PIXELS, type VectorPointer, type VectorTool } from './vector-tool'
 
-/** Pixels that a hand may tremble. */
-const SLOP = { mouse: 4, finger: 15 }
+/** Pixels that a finger may tremble on a point, which it hides. */
+const TOUCH_SLOP = 15
 
 interface Press extends VectorPointer {
   /** State that a step back brings back. */
@@ -68,7 +69,7 @@ export class NodeTool implements VectorTool {
       return
     }
     const way = pointDistance(pointer.global, press.global)
-    if (!press.hasMoved && way < (press.isTouch ? SLOP.finger : SLOP.mouse)) return
+    if (!press.hasMoved && way <= (press.isTouch ? TOUCH_SLOP : slipOf('mouse'))) return
     press.hasMoved = true
     const { start, grip } = press
     const { contours, selected, slot } = start
@@ -92,7 +93,7 @@ export class NodeTool implements VectorTool {
   up(pointer: VectorPointer): void {
     const { press, cut, editor, leavesFrom } = this
     this.forget()
-    if (leavesFrom && pointDistance(pointer.global, leavesFrom) < SLOP.finger) return editor.leave()
+    if (leavesFrom && pointDistance(pointer.global, leavesFrom) < TOUCH_SLOP) return editor.leave()
     if (cut) return this.cutAt(cut)
     if (!press) return
     if (press.hasMoved && pointDistance(pointer.global, press.global) > OVERLAP_PIXELS) this.join()

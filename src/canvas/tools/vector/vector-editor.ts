@@ -3,7 +3,7 @@ import { createMatrix, PathData, type AnchorNode, type AnchorPointType, type Poi
 import type { CanvasPointerEvent } from '@/canvas/renderer'
 import { CANVAS_EVENT, EDIT_MODE } from '../../core/constants'
 import type { CanvasParts } from '../../core/parts'
-import { isMousePointer, isSecondaryButton } from '../../core/input/predicates'
+import { isMousePointer, isOtherButton } from '../../core/input/predicates'
 import { answerRequest, BUS_REQUEST } from '../../core/plugins/bus'
 import type { CanvasPlugin } from '../../core/plugins/plugin'
 import { DISPLAY_TYPE } from '../../scene/display/types'
@@ -193,11 +193,11 @@ export class VectorEditor implements CanvasPlugin {
   }
 
   onViewportDoubleClick(event: CanvasPointerEvent): void {
-    if (!isSecondaryButton(event)) this.tool.doubleClick?.(this.readPointer(event))
+    if (!isOtherButton(event)) this.tool.doubleClick?.(this.readPointer(event))
   }
 
   onViewportPointerDown(event: CanvasPointerEvent): void {
-    if (!isSecondaryButton(event) && !this.canvas.viewport.isDragMode) this.tool.down(this.readPointer(event))
+    if (!isOtherButton(event) && !this.canvas.viewport.isDragMode) this.tool.down(this.readPointer(event))
   }
 
   onViewportPointerMove(event: CanvasPointerEvent): void {

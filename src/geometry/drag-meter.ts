@@ -1,5 +1,5 @@
 import { slipOf } from '@/common/slip'
-import { pointDistance, subtractPoints, type Point } from '@/geometry'
+import { pointDistance, subtractPoints, type Point } from './points'
 
 /** An event of the canvas, or of any other part of the page. */
 interface PointerPlace extends Readonly<Point> {
