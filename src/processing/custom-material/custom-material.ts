@@ -5,6 +5,7 @@ import { services } from '@/app/services'
 import { readMaterial, type MaterialDraft } from './material-record'
 import type { FoundGrid } from './photo'
 import { saveMaterial } from './save-material'
+import type { TestCard } from './test-card'
 import { loadLasers, loadTemplates, UNKNOWN_DEVICE, useTestChoice } from './test-choice'
 
 /** A material that the user makes, with what is chosen for its next test. */
@@ -55,6 +56,10 @@ export function useCustomMaterial() {
     material.effects[index] = effect
   }
 
+  async function createCard(): Promise<TestCard> {
+    return { ...(await choice.createCard()), thickness: material.thickness }
+  }
+
   async function save(): Promise<boolean> {
     if (isSaving.value) return false
     isSaving.value = true
@@ -65,7 +70,18 @@ export function useCustomMaterial() {
     }
   }
 
-  return reactive({ ...choice, material, previousEffect, isSaving, load, describe, keepEffect, removeEffect, save })
+  return reactive({
+    ...choice,
+    material,
+    previousEffect,
+    isSaving,
+    load,
+    describe,
+    createCard,
+    keepEffect,
+    removeEffect,
+    save,
+  })
 }
 export type CustomMaterial = ReturnType<typeof useCustomMaterial>
 
