@@ -18,6 +18,8 @@ test('the first start asks for consent; language and files are there after a rel
   await page.getByRole('link', { name: 'Projects' }).tap()
   await page.getByRole('heading', { name: 'Projects' }).waitFor()
 
+  // The page needs none to go on.
+  await app.context.clearCookies()
   await page.evaluate(async () => {
     await DE.settingManager.updateLangKey('zh-CN')
     await DeApi.fileHelper.writeJSON('notes/a & b.json', { text: 'kept' })

@@ -19,8 +19,8 @@ export interface PageSource {
 const inScript = (text: string) => text.replace(/<(?=\/script|!--)/gi, '\\x3C')
 
 /**
- * Serves the page with the host's own script before any other, and the cookie that opens all other addresses. With
- * `?bridge=debug` the page gets no native host and reaches this one over the debug bridge.
+ * Serves the page with the host's own script before any other, and the cookie that lets in older browsers and typed
+ * addresses. With `?bridge=debug` the page gets no native host and reaches this one over the debug bridge.
  */
 export async function sendPage(response: ServerResponse, url: string, source: PageSource, door: Door) {
   const isNative = !/[?&]bridge=debug\b/.test(url)

@@ -68,7 +68,7 @@ export class HostSocket {
     for (const service of ['qfile', 'qserial', 'qpage']) this.onMessage({ data: { service, eventName: 'hostLost' } })
   }
 
-  /** A host that was started anew knows this page only after it has served it a new cookie. */
+  /** In older browsers, a host that was started anew knows this page only after it has served it a new cookie. */
   private async reopen() {
     this.wait = Math.min(this.wait * 2, LONGEST_WAIT)
     await fetch('/', { cache: 'no-store' }).catch(() => undefined)
