@@ -50,11 +50,18 @@ export class ProcessTimer {
   setStart(total: number, elapsed: number): void {
     if (total <= 0) return
     this.timeUse = (total - elapsed) * 1000
+    this.lastTick = Date.now()
     if (this.held !== undefined) this.held -= elapsed * 1000
   }
 
   setTimeUse(seconds: number): void {
     this.timeUse = seconds * 1000
+    this.lastTick = Date.now()
+  }
+
+  /** Counts what has passed since the last tick: the browser gives a hidden page one a minute. */
+  renew(): void {
+    if (this.running) this.tick()
   }
 
   private resume(): void {

@@ -134,6 +134,7 @@ class JobFollower {
   }
 
   private noteLoss(): void {
+    this.timer.renew()
     const { status, timeUse } = this.progress
     const { total, used } = jobTimes(this.machine, this.job, timeUse)
     const standsStill = status === BEFORE_START || status === PAUSE_PROCESS
