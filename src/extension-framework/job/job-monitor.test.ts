@@ -181,6 +181,22 @@ test.each([
   },
 )
 
+test.each([
+  ['a', 'b', 'CANCEL_PROCESS'],
+  ['a', 'a', 'START_PROCESS'],
+  // A machine that hasn't named the job may call it anything.
+  ['the one before', 'b', 'START_PROCESS'],
+  [undefined, 'the one before', 'START_PROCESS'],
+])('a job that its machine called "%s", and that is "%s" when that is back, is now in %s', async (then, now, state) => {
+  followJob(machine, job)
+  machine.update({ taskId: then })
+  report('START_PROCESS')
+  link.abort()
+  machine.update({ taskId: now })
+  await connect('START_PROCESS')
+  expect(progressOf(machine).status).toBe(state)
+})
+
 test('after a new start the job that a machine works on is found again', async () => {
   report('PAUSE_PROCESS')
   await resumeJob(machine)
