@@ -111,13 +111,17 @@ describe('materials', () => {
   it('keeps a material that a user has made', async () => {
     const token = await signIn()
     const values = { deviceModeId: 102, laserPowerId: 203, laserSourceId: 301, processingTypeId: 401 }
-    const made = await call('POST', '/v1/lmr/material', { name: { en: 'Beech' }, machineParas: [values] }, token)
+    const make = () => call('POST', '/v1/lmr/material', { name: { en: 'Beech' }, machineParas: [values] }, token)
+    const made = await make()
     const { id } = made.data
     expect(made.data.machineParas[0]).toMatchObject({ deviceMode: { code: 'KTW2' }, laserPower: { code: 10 } })
     await call('PUT', `/v1/lmr/material/${id}`, { id, name: { en: 'Oak' }, machineParas: [] }, token)
     expect((await call('GET', '/v1/lmr/my/materials', undefined, token)).data.list).toMatchObject([
       { name: { en: 'Oak' } },
     ])
+    // The cloud of another computer, which has no materials yet, doesn't begin with the same number.
+    await call('DELETE', `/v1/lmr/material/${id}`, undefined, token)
+    expect((await make()).data.id).not.toBe(id)
   })
 })
 

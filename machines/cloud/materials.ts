@@ -1,3 +1,4 @@
+import { randomInt } from 'node:crypto'
 import { pick } from 'es-toolkit'
 import { MODELS } from '../models'
 import catalogue from './materials.json'
@@ -8,7 +9,8 @@ import { drawSamples, sampleField } from './samples'
 import { drawSwatch } from './swatch'
 
 const CHANGED = Date.UTC(2026, 0, 5)
-const FIRST_CUSTOM = 900_001
+/** Numbers of what users have made, above all that were ever counted. Machines may keep them in 32 bits. */
+const CUSTOM = { from: 1_000_000, below: 2 ** 31 }
 const NOT_FOUND = 404
 const NO_MATERIAL = 71403
 
@@ -180,7 +182,8 @@ export function materialRoutes(records: Records, baseUrl: () => string): Routes 
     'GET /v1/lmr/my/materials': asUser(({ user }) => ({ list: ownOf(user.uid) })),
     'GET /v1/lmr/my/material/*': asUser(({ user, path: [id] }) => find(id, user.uid)),
     'POST /v1/lmr/material': asUser(({ user, body }) => {
-      const id = records.nextId('materials', FIRST_CUSTOM)
+      // Projects carry it to other computers, whose clouds don't know which numbers are taken here.
+      const id = randomInt(CUSTOM.from, CUSTOM.below)
       const material = { ...described(body), id, uid: user.uid, updatedAt: Date.now() }
       materials.push(material)
       records.save()

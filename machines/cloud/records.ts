@@ -56,9 +56,9 @@ export class Records {
     renameSync(this.file + '.part', this.file)
   }
 
-  nextId(table: keyof Tables, first = 1) {
+  nextId(table: keyof Tables) {
     const ids = this.tables[table].map((record) => ('id' in record ? record.id : record.uid))
-    return Math.max(first - 1, ...ids) + 1
+    return Math.max(0, ...ids) + 1
   }
 }
 
