@@ -103,6 +103,8 @@ describe('materials', () => {
         expect(addDetail.some(({ machineParas }: any) => machineParas.some(isFor))).toBe(true)
         const cards = list.filter(({ laserPowerId }: any) => laserPowerId === head.id)
         expect(new Set(cards.map(({ recommendMaterials }: any) => recommendMaterials)).size).toBeGreaterThan(1)
+        const names = cards.map((card: any) => `${card.processingType.code} ${card.recommendMaterials}`)
+        expect(new Set(names).size).toBe(names.length)
       }
       expect((await fetch(list[0].image)).headers.get('content-type')).toBe('image/svg+xml')
     }
