@@ -20,7 +20,10 @@ test('a drawing for both light sources is framed as it is selected, and burnt wh
   await shot('framing')
   await tapSheet('Process')
   const sending = road.sendJob()
-  // Nobody has looked for the reference position yet.
+  // Nobody has looked for the reference position yet. Whoever closes the question sends nothing.
+  await page.getByRole('button', { name: 'Focus', exact: true }).waitFor()
+  await page.keyboard.press('Escape')
+  await tap(screen === 'phone' ? 'Send to machine' : 'Start')
   await tap('Focus')
   await tap('Confirm')
   await sending

@@ -298,6 +298,7 @@ export const flameCheck = <M extends Machine>(
         content: 'device.flame_alarm.detected.content',
         yes: 'device.flame_alarm.detected.positive_text',
         no: 'device.flame_alarm.detected.negative_text',
+        isCloseable: true,
       },
       signal,
     )

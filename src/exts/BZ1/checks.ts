@@ -121,6 +121,7 @@ const fireproof: Check<Bz1> = {
         content: 'device.hw2.fireproof_tips',
         yes: 'device.bz1.ok_process',
         no: 'device.common.cancel',
+        isCloseable: true,
       },
       signal,
     )

@@ -76,6 +76,7 @@ export async function offerFocus(
     values: { thickness: lengthText(thickness) },
     yes: 'device.process.focus_first',
     no: 'device.process.edge_collision_prompt_confirm',
+    isCloseable: true,
   }
   const answer = await app.ask(question, signal)
   if (answer !== 'yes') return answer === 'no'

@@ -39,6 +39,8 @@ export async function askForLostJob(session: Vr3Session): Promise<void> {
       : 'device.qx402.power_resume_content',
     yes: 'device.qx402.continue',
     no: 'device.qx402.give_up',
+    // It may be the job of somebody else, whom the machine asks, too.
+    isCloseable: true,
   }
   const answer = await machine.app.ask(question, link.closed)
   if (!answer) return

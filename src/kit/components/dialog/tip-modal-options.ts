@@ -12,6 +12,8 @@ export interface TipModalOptions {
   cancelTxt?: string
   /** Off where "no" gives up something that cannot be brought back. */
   cancelOnEscape?: boolean
+  /** Escape is no answer, also without a close mark. */
+  closeOnEscape?: boolean
   closeOnCancel?: boolean
   hasClose?: boolean
   /** A link to more, which also closes the dialog. */
