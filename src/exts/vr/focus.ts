@@ -1,6 +1,11 @@
-import { lengthText, sleep, withTimeout } from '@lathmere/common'
+import { lengthText, PROCESSING_EVENT, sleep, withTimeout } from '@lathmere/common'
 import { isFraming, stopFraming, type About, type Job, type OpenForm, type PageForm } from '@lathmere/framework'
-import type { Vr } from './info'
+import type { Vr, VrInfo } from './info'
+
+interface VrForm extends PageForm {
+  /** Height of the head when a job was made (mm), where no thickness was typed: its page shows that of this height. */
+  headHeight?: number
+}
 
 /** Smallest distance from the focus that counts (mm); less is rounding. */
 export const FOCUS_TOLERANCE = 0.1
@@ -19,6 +24,12 @@ export const withHeadHeight = (values: OpenForm, thickness: number): OpenForm =>
   ...values,
   thickness: values.thickness ?? thickness,
 })
+
+/** The values of a page as a job keeps them: somebody may focus for another piece before it is sent. */
+export function withHeightAtStart({ form }: Pick<Job, 'form'>, { z, status }: VrInfo): VrForm {
+  const isLeftToHead = typeof form.thickness !== 'number' && !!z && status !== PROCESSING_EVENT.DISCONNECT
+  return isLeftToHead ? { ...form, headHeight: z } : form
+}
 
 /**
  * The user has focused for the piece of the open page. Where the head was on its way for a while, the page may have
@@ -45,12 +56,21 @@ export function isAsFocused({ info: { z, focused } }: Vr, { mode, form }: Job): 
 export const materialThickness = ({ app }: Vr<any, any>, { form }: Job): number | null | undefined =>
   app.form.materials.find(({ id }) => id === form.material)?.thickness
 
-/**
- * Thickness of what is worked (mm). 0 is that of the bare bed: where a material was chosen, its own counts. Without one
- * the job takes that for which the head stands, as the page shows it.
- */
+/** Thickness of what is worked (mm). 0 is that of the bare bed: where a material was chosen, its own counts. */
 export const workedThickness = (machine: Vr<any, any>, job: Job): number | null | undefined =>
   job.form.thickness === 0 ? materialThickness(machine, job) || 0 : job.form.thickness
+
+/** Whether the head has left the place for whose thickness the job was made, as its page told no other. */
+export function isHeadMoved({ info: { z } }: Vr, { form }: Job): boolean {
+  const { thickness, headHeight }: VrForm = form
+  return typeof thickness !== 'number' && !!headHeight && !!z && Math.abs(z - headHeight) > FOCUS_TOLERANCE
+}
+
+/** Thickness for which a head that is out of focus is moved (mm). */
+export function wantedThickness(machine: Vr<any, any>, job: Job, thicknessAt: (z: number) => number): number {
+  const { headHeight = 0 }: VrForm = job.form
+  return workedThickness(machine, job) ?? (thicknessAt(headHeight) || materialThickness(machine, job) || 0)
+}
 
 interface Focusing {
   /** For which the head is to be in focus (mm). */

@@ -1,6 +1,14 @@
 import { PROCESSING_MODE, toFixedNumber } from '@lathmere/common'
 import { changeSetting, connected, Refused, type Check } from '@lathmere/framework'
-import { askHeight, isAsFocused, materialThickness, offerFocus, FOCUS_TOLERANCE, workedThickness } from '../vr/focus'
+import {
+  askHeight,
+  isAsFocused,
+  isHeadMoved,
+  offerFocus,
+  FOCUS_TOLERANCE,
+  wantedThickness,
+  workedThickness,
+} from '../vr/focus'
 import type { Vr1 } from './info'
 
 /** Height of the head over material without thickness, and the thickest that fits below it, in millimetres. */
@@ -69,9 +77,9 @@ export const inFocus: Check<Vr1> = {
     if (!job || !FOCUSED.includes(job.mode)) return false
     const readHeight = () => askHeight(machine, () => machine.driver!.readHeight())
     await readHeight()
-    const thickness = workedThickness(machine, job)
-    if (isAsFocused(machine, job) || !isOutOfFocus(machine, job.mode, thickness)) return false
-    const wanted = thickness ?? materialThickness(machine, job) ?? 0
+    const isOff = isHeadMoved(machine, job) || isOutOfFocus(machine, job.mode, workedThickness(machine, job))
+    if (!isOff || isAsFocused(machine, job)) return false
+    const wanted = wantedThickness(machine, job, (z) => thicknessAt(z, job.mode))
     return !(await offerFocus(machine, about, {
       thickness: wanted,
       focus: () => focusOn(machine, wanted, job.mode, [connected]),
@@ -79,7 +87,7 @@ export const inFocus: Check<Vr1> = {
         await readHeight()
         const { isHoming, isHomed } = machine.info
         // Older firmware doesn't tell it.
-        return !isHoming && (!isHomed || !isOutOfFocus(machine, job.mode, thickness))
+        return !isHoming && (!isHomed || !isOutOfFocus(machine, job.mode, wanted))
       },
     }))
   },

@@ -4,6 +4,7 @@ import type { SettingItem } from '@lathmere/kit'
 import { VR_CHECKS, whyResting } from '../vr/checks'
 import { writeElement } from '../vr/elements'
 import { laserFields } from '../vr/fields'
+import { withHeightAtStart } from '../vr/focus'
 import { traceOutline } from '../vr/framing'
 import { jobParams, turnOf } from '../vr/job-params'
 import { framingPower, jumpFeed } from '../vr/light'
@@ -105,6 +106,7 @@ export const vr1 = ({
 
   checks: { ...VR_CHECKS, send: [...VR_CHECKS.send, inFocus] },
   job: {
+    form: withHeightAtStart,
     params: (job) => jobParams(job, area(VR1_INFO, job), MOTION, isFrame(job)),
     around,
     element: (element, params, job) => writeElement(element, params, isFrame(job), elementHead),

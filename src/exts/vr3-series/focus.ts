@@ -15,7 +15,16 @@ import {
   type Check,
   type Link,
 } from '@lathmere/framework'
-import { askHeight, isAsFocused, noteFocus, offerFocus, FOCUS_TOLERANCE, workedThickness } from '../vr/focus'
+import {
+  askHeight,
+  isAsFocused,
+  isHeadMoved,
+  noteFocus,
+  offerFocus,
+  FOCUS_TOLERANCE,
+  wantedThickness,
+  workedThickness,
+} from '../vr/focus'
 import { intact, resting } from './checks'
 import { enclosureClosed } from './enclosure'
 import { BY_USER, HeadStopped, HEAD_ON_BED, thicknessAt } from './head'
@@ -131,9 +140,10 @@ export const inFocus: Check<Vr3> = {
     const { job } = about
     if (!job) return false
     await readHeight(machine)
-    const thickness = workedThickness(machine, job)
-    if (typeof thickness !== 'number' || isAsFocused(machine, job) || isAtHeight(machine, heightOn(thickness)))
-      return false
+    const told = workedThickness(machine, job)
+    const isOff = typeof told === 'number' ? !isAtHeight(machine, heightOn(told)) : isHeadMoved(machine, job)
+    if (!isOff || isAsFocused(machine, job)) return false
+    const thickness = wantedThickness(machine, job, thicknessAt)
     return !(await offerFocus(machine, about, {
       thickness,
       focus: () => focusOn(machine, thickness, [connected]),

@@ -364,6 +364,7 @@ test('the head never sinks below the bed for a relief', async () => {
     { depth: '40 mm', thickness: '3 mm' },
   ])
   device.height.place = 50
+  machine.update({ z: 50 })
   await burn(machine, unknown)
   await until(machine, 'BEFORE_START')
   device.pressStart()

@@ -11,6 +11,7 @@ import {
 } from '@lathmere/framework'
 import { whyResting } from '../vr/checks'
 import { writeElement } from '../vr/elements'
+import { withHeightAtStart } from '../vr/focus'
 import { traceOutline } from '../vr/framing'
 import { jobParams, turnOf } from '../vr/job-params'
 import { framingPower, jumpFeed } from '../vr/light'
@@ -140,6 +141,7 @@ export const vr3 = ({ label, ...options }: Vr3Options): Model<Vr3Info, Vr3Driver
 
   checks: { ...VR3_CHECKS, send: [...VR3_CHECKS.send, inFocus, aboveBed] },
   job: {
+    form: withHeightAtStart,
     params: (job) => ({
       ...jobParams(job, job.area, MOTION, isFrame(job)),
       enableAvoidSmoke: !isFrame(job) && avoidsSmoke(job.form),
