@@ -36,6 +36,8 @@ export function noteErrand(machine: Machine, name: string, details?: unknown): v
   keepErrands(machine, { ...errandsOf(machine), [name]: { since: Date.now(), taskId, details } })
 }
 
+export const hasErrand = (machine: Machine, name: string): boolean => name in errandsOf(machine)
+
 /** Forgets an errand that is over. */
 export function forgetErrand(machine: Machine, name: string): void {
   const { [name]: done, ...others } = errandsOf(machine)
@@ -111,10 +113,17 @@ export async function endErrands(machine: Machine): Promise<void> {
 }
 
 const ENDS: readonly Status[] = [PROCESSING_EVENT.FINISH_PROCESS, PROCESSING_EVENT.CANCEL_PROCESS]
+/** Milliseconds in which a machine begins the frame that it was given: one that begins later is somebody else's. */
+const BEGINNING_LIMIT = 60_000
 
-/** Forgets a program that has ended; called with each state that a machine tells, and the one before. */
+/** Forgets a program that has ended, or never began; called with each state that a machine tells, and the one before. */
 export function followProgram(machine: Machine, before: Status): void {
   const { status } = machine.info
+  if (status === before) return
+  // A lost machine goes on with its frame.
   const isFrameOver = isFramingState(before) && !isFramingState(status) && status !== PROCESSING_EVENT.DISCONNECT
-  if (status !== before && (isFrameOver || ENDS.includes(status))) forgetProgram(machine)
+  const isFrameBegun = isFramingState(status) && !isFramingState(before) && before !== PROCESSING_EVENT.DISCONNECT
+  if (isFrameOver || ENDS.includes(status)) forgetProgram(machine)
+  else if (isFrameBegun && Date.now() - (errandsOf(machine)[FRAME]?.since ?? 0) > BEGINNING_LIMIT)
+    forgetErrand(machine, FRAME)
 }

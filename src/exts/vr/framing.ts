@@ -1,6 +1,7 @@
 import { WalkBorder } from '@lathmere/common'
 import {
   followFrame,
+  isFramingFromHere,
   makeFrame,
   prepareJob,
   stopFraming,
@@ -54,7 +55,7 @@ async function tracePage(machine: Vr<any, any>): Promise<void> {
       signal.throwIfAborted()
       app.log.info('the page is not framed', error)
     }
-    await stopFraming(machine)
+    if (isFramingFromHere(machine)) await stopFraming(machine)
     return undefined
   })
 }

@@ -30,7 +30,7 @@ export function connect(machine: Vr1, link: Link, rules: OwnRules = {}): Vr1Driv
       return traceProgram(session, program, mode)
     },
     get traced() {
-      return tracedJob(session)
+      return tracedJob(machine)
     },
     stop: () => stopWork(session),
     pause: () => calls.pause(),

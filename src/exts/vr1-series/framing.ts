@@ -1,6 +1,7 @@
 import { PROCESSING_MODE } from '@lathmere/common'
-import { isFraming, type Job } from '@lathmere/framework'
+import { isFraming, isFramingFromHere, type Job } from '@lathmere/framework'
 import { isTracedOnce, PLATFORM_SPEED } from './config'
+import type { Vr1 } from './info'
 import type { Vr1Session } from './session'
 
 /** The browser's note that its user knows how a frame over the extender is seen. */
@@ -23,21 +24,26 @@ const sendFrame = (session: Vr1Session, program: string, mode: string, more: obj
     },
   })
 
+/** The frame or other program that was sent last from here to be traced. A machine that was lost since goes on with it. */
+const traced = new WeakMap<Vr1, { readonly program: string; readonly mode: string; readonly job?: Job }>()
+
 /** The job whose frame the machine traces over and over, where it is known. */
-export const tracedJob = ({ traced }: Vr1Session): Job | undefined =>
-  traced && !isTracedOnce(traced.mode) ? traced.job : undefined
+export function tracedJob(machine: Vr1): Job | undefined {
+  const { mode = '', job } = traced.get(machine) ?? {}
+  return isTracedOnce(mode) ? undefined : job
+}
 
 /** Traces a program. A frame of the same mode that the machine is at gives way to it without a stop. */
 export async function traceProgram(session: Vr1Session, program: string, mode: string, job?: Job): Promise<void> {
-  const { machine, calls, traced } = session
-  if (isFraming(machine) && traced?.mode === mode && !isTracedOnce(mode))
+  const { machine, calls } = session
+  if (isFraming(machine) && traced.get(machine)?.mode === mode && !isTracedOnce(mode))
     await calls.replaceFrame({ data: program, params: platformParams(session, mode) })
   else {
     await stopFrame(session)
     await sendFrame(session, program, mode)
     if (job && isExtended(mode) && localStorage.getItem(KNOWS_FRAME) !== '1') void explainFrame(session)
   }
-  session.traced = { program, mode, job }
+  traced.set(machine, { program, mode, job })
 }
 
 /** Stops the frame, if the machine traces one: something else takes its place. */
@@ -66,10 +72,11 @@ export async function storeOutline(session: Vr1Session, { folder, mode, frame }:
   if (outline) await sendFrame(session, outline, mode, { operate: 'upload' })
 }
 
-/** The platform shows frames at this speed from now on (mm/s), also the one that runs. */
+/** The platform shows frames at this speed from now on (mm/s), also one from here that runs. */
 export async function setPlatformSpeed(session: Vr1Session, speed: number): Promise<void> {
-  const { machine, calls, traced } = session
+  const { machine, calls } = session
   machine.update({ platformSpeed: speed })
-  if (isFraming(machine) && traced && isExtended(traced.mode))
-    await calls.replaceFrame({ data: traced.program, params: platformParams(session, traced.mode) })
+  const { program, mode = '' } = traced.get(machine) ?? {}
+  if (isFramingFromHere(machine) && isExtended(mode))
+    await calls.replaceFrame({ data: program, params: platformParams(session, mode) })
 }

@@ -1,4 +1,4 @@
-import type { Calls, Job, Link, Report } from '@lathmere/framework'
+import type { Calls, Link, Report } from '@lathmere/framework'
 import { HTTP } from './http-api'
 import type { Vr1 } from './info'
 
@@ -15,8 +15,6 @@ export interface Vr1Session {
   readonly link: Link
   readonly calls: Calls<typeof HTTP>
   readonly rules: OwnRules
-  /** The frame or other program that was sent last from here to be traced. */
-  traced?: { readonly program: string; readonly mode: string; readonly job?: Job }
   /** The dialog that explains a frame ends with this, at the latest when the frame does. */
   explanation: AbortController
   /** Number of states that the machine has reported by itself: the answer to an older question must not undo them. */

@@ -37,7 +37,7 @@ export function connect(machine: Vr3, link: Link): Vr3Driver {
     keepJob: (filename) => calls.keepJob({ data: { filename } }),
     frame: (program, job) => traceFrame(session, program, job),
     get traced() {
-      return tracedJob(session)
+      return tracedJob(machine)
     },
     stop: () => stopWork(session),
     pause: () => calls.pause(),

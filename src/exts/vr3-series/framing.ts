@@ -1,6 +1,7 @@
 import { PROCESSING_MODE } from '@lathmere/common'
 import { isFraming, type Job, type Program } from '@lathmere/framework'
 import { usesAttachment } from './config'
+import type { Vr3 } from './info'
 import type { Vr3Session } from './session'
 import { wakeUp } from './waking'
 
@@ -10,15 +11,20 @@ const aboutFrame = (mode: string) => ({
   loopPrint: usesAttachment(mode) ? '0' : '1',
 })
 
+/** The job whose frame was sent last from here. A machine that was lost since goes on with it. */
+const framedJobs = new WeakMap<Vr3, Job>()
+
 /** The job whose frame the machine traces over and over, where it is known. */
-export const tracedJob = ({ framedJob }: Vr3Session): Job | undefined =>
-  framedJob && !usesAttachment(framedJob.mode) ? framedJob : undefined
+export function tracedJob(machine: Vr3): Job | undefined {
+  const job = framedJobs.get(machine)
+  return job && !usesAttachment(job.mode) ? job : undefined
+}
 
 /** Traces a job's frame. A frame of the same mode that the machine is at gives way to it without a stop. */
 export async function traceFrame(session: Vr3Session, { name }: Program, job: Job): Promise<void> {
   const { machine, calls } = session
   const data = await machine.app.files.readText(job.folder + name)
-  if (isFraming(machine) && tracedJob(session)?.mode === job.mode) {
+  if (isFraming(machine) && tracedJob(machine)?.mode === job.mode) {
     await calls.storeNextFrame({ data })
     await calls.replaceFrame()
   } else {
@@ -27,7 +33,7 @@ export async function traceFrame(session: Vr3Session, { name }: Program, job: Jo
     await calls.storeFrame({ data })
     await calls.frame({ data: aboutFrame(job.mode) })
   }
-  session.framedJob = job
+  framedJobs.set(machine, job)
 }
 
 /** Stops the frame, if the machine traces one: something else takes its place. */

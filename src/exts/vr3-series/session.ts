@@ -1,5 +1,5 @@
 import { onlyLatest } from '@lathmere/common'
-import { accessoriesOf, type Accessories, type Calls, type Job, type Link } from '@lathmere/framework'
+import { accessoriesOf, type Accessories, type Calls, type Link } from '@lathmere/framework'
 import { HeadWatch } from './head-watch'
 import { HTTP } from './http-api'
 import type { Vr3 } from './info'
@@ -13,8 +13,6 @@ export interface Vr3Session {
   readonly head: HeadWatch
   /** The steps of a calibration of the light sources. Whatever ends it first ends the step that is under way. */
   readonly calibration: ReturnType<typeof onlyLatest>
-  /** The job whose frame was sent last from here. */
-  framedJob?: Job
   /** Number of states that the machine has reported by itself: the answer to an older question must not undo them. */
   reportedStates: number
 }

@@ -6,7 +6,7 @@ import { services } from '@/app/services'
 import {
   connected,
   firmwareCurrent,
-  isFraming,
+  isFramingFromHere,
   making,
   passChecks,
   prepareJob,
@@ -84,7 +84,7 @@ export function useJobEntry(openSettings: () => void) {
     isFramingOpen.value = false
     const { machine } = deviceManager
     // While it shows the outline, the panel stays away.
-    if (machine && isFraming(machine)) await stopFraming(machine)
+    if (machine && isFramingFromHere(machine)) await stopFraming(machine)
     // The panel opens anew with the tab that was used last.
     localStorage.setItem('tabName', 'parameter')
     canvasStore.pages.canvas?.selection.clear()

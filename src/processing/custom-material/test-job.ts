@@ -12,7 +12,7 @@ import {
   forgetJob,
   traceFrame,
   frameSettings,
-  isFraming,
+  isFramingFromHere,
   isUnderWay,
   making,
   makePrograms,
@@ -94,7 +94,7 @@ const STOP_STEPS = 15
 /** Ends the frame: until then the machine takes nothing else. */
 async function endFrame(machine: Machine): Promise<void> {
   await endFraming(machine)
-  for (let step = 0; isFraming(machine) && step < STOP_STEPS; step++) await sleep(200)
+  for (let step = 0; isFramingFromHere(machine) && step < STOP_STEPS; step++) await sleep(200)
 }
 
 async function frameCard(machine: Machine, card: TestCard, place: Square): Promise<void> {

@@ -4,7 +4,9 @@ import {
   changeSetting,
   connected,
   giveUpErrand,
+  hasProgram,
   isFraming,
+  isWorking,
   PROGRAM,
   type WizardStep,
 } from '@lathmere/framework'
@@ -95,8 +97,8 @@ export function useExtenderSteps(machine: Vr1, finish: () => void) {
   onScopeDispose(() => {
     isOver = true
     giveUpErrand(machine, PROGRAM)
-    // After a reload the machine may still project what it was given before.
-    if (hasBegun || isFraming(machine)) void stop()
+    // After a reload the machine may still project what it was given before. What others have begun since goes on.
+    if (hasProgram(machine) || (hasBegun && !isWorking(machine) && !isFraming(machine))) void stop()
   })
   return { steps, active, next, isLast: computed(() => active.value === steps.length - 1) }
 }

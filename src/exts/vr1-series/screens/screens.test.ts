@@ -1,6 +1,6 @@
 import { effectScope } from 'vue'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { createMachine, passChecks, type Job, type Link, type Status } from '@lathmere/framework'
+import { createMachine, noteErrand, passChecks, PROGRAM, type Job, type Link, type Status } from '@lathmere/framework'
 import { createTestApp } from '@/extension-framework/machine/test-app'
 import { rangeUpTo } from '../../vr/screens/power-range'
 import { warnAtPedal } from '../../QX405/enclosure'
@@ -58,6 +58,7 @@ test('the extender is installed step by step, and the machine stops when the use
   const { active, next, isOver } = install()
   await next()
   expect(calls).toEqual([])
+  noteErrand(machine, PROGRAM)
   await next()
   machine.update({ status: 'FRAME_WORKING' })
   await next()
