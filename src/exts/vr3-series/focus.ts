@@ -121,6 +121,8 @@ function isOfOpenPage({ app, info }: Vr3): boolean {
 
 /** The user has focused with the keys of the machine: the thickness for which the head stands now is that of the piece. */
 export async function followKeys(machine: Vr3): Promise<void> {
+  // By the time of the machine's answer he may have turned to another piece.
+  const isOfPage = isOfOpenPage(machine)
   await readHeight(machine)
   const { app, info, driver } = machine
   const isWaiting = info.status === PROCESSING_EVENT.BEFORE_START
@@ -128,7 +130,7 @@ export async function followKeys(machine: Vr3): Promise<void> {
   if (!driver || !info.z || (isWorking(machine) && !isWaiting)) return
   const thickness = thicknessAt(info.z)
   changeShownJob(machine, { thickness })
-  if (app.editor.machine !== machine || !isOfOpenPage(machine)) return
+  if (app.editor.machine !== machine || !isOfPage) return
   app.editor.changePage('thickness', thickness)
   noteFocus(machine)
 }

@@ -269,9 +269,13 @@ test('keys that focus a waiting job set the thickness of its page, and of no oth
   Object.assign(machine.app, { router: { currentRoute: { value: route } } })
   await burn(machine, page)
   await until(machine, 'BEFORE_START')
+  // Before the machine has told its height, the user turns to the open page.
+  const height = vi.spyOn(machine.driver!, 'height').mockImplementationOnce(async () => {
+    route.query = {}
+    return device.height.place
+  })
   await device.pressFocusKey('3')
-  await expect.poll(() => machine.info.z).toBe(12)
-  route.query = {}
+  await expect.poll(() => height.mock.settledResults).toHaveLength(1)
   await device.pressFocusKey('3')
   await expect.poll(() => thicknesses).toEqual([5])
 })
