@@ -220,6 +220,8 @@ export interface Driver {
   rename?(name: string): Promise<unknown>
   /** Changes settings that it keeps, by its own names for them; the key tells what is changed. */
   configure?(values: object, key: string): Promise<unknown>
+  /** Asks how its flame alarm is set. Answers the fields of its info that tell it. */
+  readFlameAlarm?(): Promise<Partial<MachineInfo>>
   /** Measures what lies at a point of the page, or below the head, and sets the page's focal length by it. */
   focus?(point?: Point): Promise<unknown>
   /**

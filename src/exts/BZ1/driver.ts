@@ -67,6 +67,7 @@ export function connect(machine: Bz1, link: Link): Bz1Driver {
     probeState: () => calls.probe(),
     isBlinded: async () => !!(await calls.lightInterference()),
     fireLevel: () => calls.fireLevel(),
+    readFlameAlarm: () => calls.flameAlarm(),
     listeners: calls.listeners,
 
     rename: (name) => calls.say({ text: `M100 ${inQuotes(name)}` }),

@@ -3,7 +3,7 @@ import { awaitRest, Refused } from '@lathmere/framework'
 import { clamp, isEqual } from 'es-toolkit'
 import { BED, longestDistance } from './areas'
 import { HOME, jogLines, type Axis } from './commands'
-import { pointingOf } from './head'
+import { pointingOf, wasMoved } from './head'
 import type { Bz1, Bz1Info } from './info'
 import { keepFields } from './kept'
 import type { Bz1Session } from './session'
@@ -23,6 +23,23 @@ export function notePointing(machine: Bz1, ...leftAt: readonly number[]): void {
   keepFields(machine, { lastPointing: { place, gMode, leftAt: [machine.info.place.y, ...leftAt] } })
 }
 
+/** Notes what the light points at, before another one may be lit. It stays that until the user moves the head. */
+export function keepPointing(machine: Bz1): void {
+  const { info } = machine
+  // What was noted before, and still counts, keeps the light by which it was shown.
+  if (pointingOf(info) === info) notePointing(machine)
+}
+
+/** Takes over the light that the machine has told: somebody else may have turned to the other one. */
+function takePointer(session: Bz1Session, gMode: number): void {
+  const { machine, pointerReadAt } = session
+  const { place } = machine.info
+  session.pointerReadAt = place
+  if (gMode === machine.info.gMode) return
+  if (pointerReadAt && !wasMoved(pointerReadAt, place)) keepPointing(machine)
+  machine.update({ gMode })
+}
+
 /** Notes where the machine has left its head, before the user can push that. It may still drive back. */
 export async function noteRest(session: Bz1Session): Promise<void> {
   const { machine } = session
@@ -32,11 +49,15 @@ export async function noteRest(session: Bz1Session): Promise<void> {
   if (lastPointing) keepFields(machine, { lastPointing: { ...lastPointing, leftAt: [...lastPointing.leftAt, y] } })
 }
 
-/** Reads what a job depends on: where the head is, once it has arrived there, and whether air is blown. */
+/**
+ * Reads what a job depends on: where the head is, once it has arrived there, which light shows that, and whether air is
+ * blown.
+ */
 export async function readHead(session: Bz1Session): Promise<void> {
   const { machine, calls } = session
-  const [hasAirAssist] = await Promise.all([calls.hasAirAssist(), readPlace(session)])
+  const [hasAirAssist, gMode] = await Promise.all([calls.hasAirAssist(), calls.pointer(), readPlace(session)])
   machine.update({ hasAirAssist })
+  if (gMode !== undefined) takePointer(session, gMode)
   if (!session.isHeadUnderway) return
   // What is made now counts from where the head arrives.
   if (!(await awaitRest(() => readPlace(session)))) {

@@ -87,7 +87,7 @@ export interface Bz1Info extends MachineInfo {
   readonly standByTime?: number
 }
 export interface Bz1Driver extends Driver {
-  /** Reads what a job depends on: where the head is, once it has arrived there, and whether air is blown. */
+  /** Reads what a job depends on: place and light of the head, once it has arrived there, and whether air is blown. */
   readHead(): Promise<void>
   /** The machine doesn't tell by itself that it was put on its risers. */
   readRisers(): Promise<void>

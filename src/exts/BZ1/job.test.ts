@@ -245,6 +245,21 @@ test('the top of an object stays where the weak beam has shown it, though anothe
   expect(model.job.basis!(machine.info, onRollers)).toBe(CYLINDER_TOP)
 })
 
+test('another page may turn to the weak beam: that shows frames from then on, and the next object that it is brought to', async () => {
+  const { device, machine } = await connect()
+  const readTop = async () => {
+    await machine.driver!.readHead()
+    return model.job.basis!(machine.info, onRollers)
+  }
+  device.moveHead(200, CYLINDER_TOP)
+  const shownByCross = await readTop()
+  device.settings.change('M97', 'S1')
+  expect(await readTop()).toBe(shownByCross)
+  device.moveHead(200, CYLINDER_TOP + 5)
+  expect(await readTop()).toBe(CYLINDER_TOP + 5)
+  await showFrame(device, machine, design())
+})
+
 test.each([
   ['the red cross', 0],
   ['the weak beam', 1],

@@ -18,6 +18,8 @@ export interface Bz1Session {
   readonly aims: Partial<Record<Axis, { place: number; until: number }>>
   /** The user has sent the head somewhere, and nobody has seen it at rest since. */
   isHeadUnderway: boolean
+  /** The place of the head when the machine last told which light points at the material. */
+  pointerReadAt?: Readonly<Point>
   /** The machine has got a frame or a job from this page, and wasn't idle again since. */
   hasProgram: boolean
   /** The frame that this page has sent, until it is over, and the place of the head from which it counts. */

@@ -2,6 +2,7 @@ import {
   LOCATE_MODE,
   fieldsOf,
   knownFields,
+  mergeAnswers,
   readEach,
   type Call,
   type CallTable,
@@ -59,9 +60,24 @@ export const HTTP = {
     list: REQUESTS.map(([request]) => request),
     read: (replies: unknown[]) => known(readEach(REQUESTS, replies.map(fieldsOf))),
   },
+  pointer: {
+    timeout: 5000,
+    list: [system('dotMode'), system('offset')],
+    read(replies: unknown[]): Partial<TkInfo> {
+      const { dotMode, x, y }: Reply = mergeAnswers(replies)
+      return knownFields({ gMode: dotMode, redCrossOffsetX: x, redCrossOffsetY: y })
+    },
+  },
   version: { ...system('version'), read: (reply: unknown): string => fieldsOf(reply).version },
   isIdle: { ...system('get_working_sta'), timeout: 5000, read: isZero('working') },
   hasKey: { ...system('usb_key_sta'), timeout: 5000, read: isZero('usb_key_sta') },
+  flameAlarm: {
+    url: '/peripherystatus',
+    read(reply: unknown): Partial<TkInfo> {
+      const { flameAlarmSensitivity } = fieldsOf(reply)
+      return knownFields({ flameAlarmSensitivity })
+    },
+  },
   hasCard: { url: '/peripherystatus', read: (reply: unknown) => fieldsOf(reply).sdCard === 1 },
   rename: system('set_dev_name'),
   /** Sends one command. */
@@ -97,7 +113,7 @@ const offsetPart = (index: number, letter: string) => (answer: string) =>
   Number(answer.split(' ')[index]?.replace(letter, '') ?? 0)
 
 /** Commands that ask for the machine's description, by the field of its info, and how their answers are read. */
-const ABOUT: Record<string, [command: string, read: (answer: string) => unknown]> = {
+const ABOUT = {
   gMode: ['M97', numberAfter('S')],
   version: ['M99', asText],
   power: ['M116', (answer) => Number(answer.replace(/[XY]/g, '').split(' ')[1])],
@@ -109,17 +125,22 @@ const ABOUT: Record<string, [command: string, read: (answer: string) => unknown]
   limitSwitch: ['M319', numberAfter('N')],
   name: ['M100', asText],
   flameAlarmSensitivity: ['M309', numberAfter('N')],
-}
-const ABOUT_COMMANDS = [...new Set(Object.values(ABOUT).map(([command]) => command))]
+} satisfies Record<string, [command: string, read: (answer: string) => unknown]>
 
-function readAnswers(answers: string[]): Partial<TkInfo> {
-  const info: Record<string, unknown> = {}
-  for (const [field, [command, read]] of Object.entries(ABOUT)) {
-    const answer = answers[ABOUT_COMMANDS.indexOf(command)]
-    const value = answer ? read(answer) : undefined
-    if (value !== undefined && !Number.isNaN(value)) info[field] = value
+/** Asks for these fields of the machine's info. */
+function askFor(...fields: (keyof typeof ABOUT)[]) {
+  const line = [...new Set(fields.map((field) => ABOUT[field][0]))]
+  function read(answers: string[]): Partial<TkInfo> {
+    const info: Record<string, unknown> = {}
+    for (const field of fields) {
+      const [command, readValue] = ABOUT[field]
+      const answer = answers[line.indexOf(command)]
+      const value = answer ? readValue(answer) : undefined
+      if (value !== undefined && !Number.isNaN(value)) info[field] = value
+    }
+    return known(info)
   }
-  return known(info)
+  return { line, read, timeout: 1500 }
 }
 
 /** The names stand in double quotes after a leading field. */
@@ -130,7 +151,9 @@ function readWifiNames(answer = ''): string[] {
 
 /** The commands of the machines' serial line. */
 export const CABLE = {
-  about: { line: ABOUT_COMMANDS, read: readAnswers, timeout: 1500 },
+  about: askFor(...(Object.keys(ABOUT) as (keyof typeof ABOUT)[])),
+  pointer: askFor('gMode', 'redCrossOffsetX', 'redCrossOffsetY'),
+  flameAlarm: askFor('flameAlarmSensitivity'),
   isIdle: { line: 'M96', read: isDown('N'), timeout: 5000 },
   hasKey: { line: 'M66', read: isDown('S'), timeout: 5000 },
   networks: { line: 'M2000', read: readWifiNames, timeout: 10_000 },

@@ -15,7 +15,7 @@ import {
   type Model,
   type Page,
 } from '@lathmere/framework'
-import type { Tk, TkDriver, TkInfo } from './info'
+import { isFromOrigin, type Tk, type TkDriver, type TkInfo } from './info'
 
 /** The strongest head hides the cross on a cylinder. */
 export const isCylinderWithCross = ({ gMode, power }: TkInfo, { mode }: Pick<Page, 'mode'>): boolean =>
@@ -43,6 +43,20 @@ const keyIn: Check<Tk> = {
   refuses: ({ info }) => info.isUsbKeyLock === false,
   explain: explainBy('device.process.no_key_lock'),
 }
+/** Reading of the light by which a job is placed. A frame shows where it lies then. */
+const pointerRead: Check<Tk> = {
+  name: 'pointerRead',
+  async refuses({ driver }) {
+    await driver?.readPointer()
+    return false
+  },
+}
+/** The user has placed his job by a light that no longer counts, unless it begins at the machine's origin. */
+const placed: Check<Tk> = {
+  name: 'placed',
+  refuses: async ({ driver }, { job }) => !!(await driver?.readPointer()) && !!job && !isFromOrigin(job.form),
+  explain: explainBy('device.process.positioning_changed'),
+}
 const noCylinderWithCross: Check<Tk> = {
   name: 'disallowExport',
   refuses: ({ info }, { job }) => !!job && isCylinderWithCross(info, job),
@@ -69,9 +83,9 @@ const JOB = [...JOB_CHECKS, parametersSet]
 /** Checks before each action. */
 export const tkChecks = (isNewer: boolean): Model<TkInfo, TkDriver>['checks'] => ({
   burn: JOB,
-  export: [...JOB, connected, idle, noCylinderWithCross],
-  frame: [...FRAME_CHECKS, connected, keyIn, card, idle, jobless],
-  send: [connected, keyIn, card, idle, jobless, ...(isNewer ? [watched] : [])],
+  export: [...JOB, connected, idle, pointerRead, noCylinderWithCross],
+  frame: [...FRAME_CHECKS, connected, keyIn, card, idle, jobless, pointerRead],
+  send: [connected, keyIn, card, idle, jobless, placed, ...(isNewer ? [watched] : [])],
   resume: [connected, keyIn, card],
   change: [connected, idle],
 })

@@ -3,7 +3,7 @@ import { traceFrame } from './framing'
 import { moveHead } from './head-moves'
 import type { Tk, TkDriver } from './info'
 import { WAITING } from './job-stream'
-import { locateBy, noteLightOff, setLight } from './light-spot'
+import { locateBy, noteLightOff, readPointer, setLight } from './light-spot'
 import { onCable } from './on-cable'
 import { overNetwork } from './over-network'
 import { readLine, speakFor } from './reports'
@@ -46,6 +46,7 @@ export function connect(machine: Tk, link: Link, speech: TkSpeech): TkDriver {
     move: (request) => moveHead(session, request),
     setLight: (isOn, percent) => setLight(session, isOn, percent),
     locateBy: (gMode) => locateBy(session, gMode),
+    readPointer: () => readPointer(session),
     ...way.driver,
   }
 }

@@ -54,6 +54,8 @@ export interface TkDriver extends Driver {
   move(request: MoveRequest): Promise<void>
   setLight(isOn: boolean, percent?: number): Promise<void>
   locateBy(gMode: number): Promise<void>
+  /** Reads how the start of a job is found now. Answers whether somebody else has turned to the other light. */
+  readPointer(): Promise<boolean>
   /** A setting by its command: over the network the value follows at once, on the cable after a blank. */
   set(command: string, value: string): Promise<unknown>
 }

@@ -1,7 +1,15 @@
-import { PROCESS_START_POINT, SCAN_ORDER, toFixedNumber, type TransformRow } from '@lathmere/common'
-import { LOCATE_MODE, rotateMultipleOf, type Area, type Job, type JobParams, type Page } from '@lathmere/framework'
+import { SCAN_ORDER, toFixedNumber, type TransformRow } from '@lathmere/common'
+import {
+  LOCATE_MODE,
+  rotateMultipleOf,
+  type Area,
+  type Job,
+  type JobParams,
+  type Page,
+  type PageForm,
+} from '@lathmere/framework'
 import { isEqual } from 'es-toolkit'
-import { hasRedDot, type TkInfo } from './info'
+import { hasRedDot, isFromOrigin, type TkInfo } from './info'
 import type { Point, TkProcessSettings } from './process-settings'
 import type { StartPoint } from './templates'
 
@@ -22,7 +30,7 @@ interface JobAbout {
 export function jobParams({ page, area, process, info, isFrame }: JobAbout): Partial<JobParams> {
   const { form } = page
   const { accel, rollerMultiple, ...fixed } = process.buildParams
-  const offset = jobOffset(process.powerMapOffset, info, form.processStartPoint, isFrame)
+  const offset = jobOffset(process, info, form, isFrame)
   const rotateMultiple = rotateMultipleOf(page, rollerMultiple)
   const axis = (originalKey: string, targetKey: string, by: number): TransformRow => ({
     originalKey,
@@ -48,17 +56,17 @@ export function jobParams({ page, area, process, info, isFrame }: JobAbout): Par
 /**
  * The way from the cross by which the user places the job to the beam; the other ways of placing use the beam itself.
  */
-function jobOffset(
-  headOffsets: TkProcessSettings['powerMapOffset'],
+export function jobOffset(
+  { powerMapOffset }: TkProcessSettings,
   { power, gMode, redCrossOffsetX, redCrossOffsetY }: HeadInfo,
-  startPoint: string | undefined,
-  isFrame: boolean,
+  form: PageForm,
+  isFrame = false,
 ): Point {
-  const isAbsolute = startPoint === PROCESS_START_POINT.ABSOLUTE
+  const isAbsolute = isFromOrigin(form)
   if (hasRedDot({ power }) || gMode !== LOCATE_MODE.RED_CROSS || (isAbsolute && !isFrame)) return { x: 0, y: 0 }
   const cross = { x: redCrossOffsetX, y: redCrossOffsetY }
   if (isFrame && !isAbsolute) return cross
-  const head = headOffsets[String(power)]
+  const head = powerMapOffset[String(power)]
   if (!head) return { x: 0, y: 0 }
   const sign = isAbsolute ? 1 : -1
   return { x: toFixedNumber(cross.x + sign * head.x, 4), y: toFixedNumber(cross.y + sign * head.y, 4) }

@@ -156,11 +156,34 @@ test('a job is framed, sent, started at the machine and burnt where the cross po
   expect(progressOf(machine).status).toBe('FINISH_PROCESS')
 })
 
+test.each([
+  ['in its network', connectByWifi],
+  ['on a cable', connectByCable],
+])(
+  'who places a job %s hears once that somebody else has turned to the other light, which then counts',
+  async (_, connect) => {
+    const { device, machine } = await connect('TK2')
+    const job = await prepare(machine)
+    device.settings.locateMode = 1
+    await expect(send(machine, job)).rejects.toThrow('refused by placed')
+    expect(told.at(-1)).toBe('device.process.positioning_changed')
+    const { x, y } = device.position
+    await send(machine, job)
+    device.pressStart()
+    await until(machine, 'FINISH_PROCESS')
+    expect(device.picture.bounds()).toMatchObject({ left: x * 10, top: y * 10 })
+
+    device.settings.locateMode = 0
+    await traceFrame(machine, design(), frameSettings(machine), forever)
+    await expect.poll(() => device.outline[0]?.slice(0, 2).map(Math.round)).toEqual([184, 198])
+  },
+)
+
 test.each(['TK1', 'TK2', 'TK3'] as const)('the first job on a new %s begins in the corner of its bed', async (id) => {
   const { device, machine } = await connectByWifi(id)
   const { x, y } = new TkMachine({ model: id }).position
   device.moveHead(x, y)
-  machine.update({ redCrossOffsetY: 0 })
+  device.settings.crossY = 0
   await burn(machine)
   device.pressStart()
   await until(machine, 'FINISH_PROCESS')

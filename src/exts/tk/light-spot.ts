@@ -57,6 +57,21 @@ export function quenchLeftLight(session: TkSession): void {
   inBackground(session, quenchLight(session))
 }
 
+/** What was set for frames by the other light doesn't suit this one. */
+const notePointer = (machine: Tk, gMode: number): void =>
+  machine.update({ gMode, frame: { ...machine.info.frame, power: undefined } })
+
+/** Reads how the start of a job is found now. Answers whether somebody else has turned to the other light. */
+export async function readPointer({ machine, way }: TkSession): Promise<boolean> {
+  if (hasRedDot(machine.info)) return false
+  const { gMode = machine.info.gMode, ...cross } = await way.readPointer()
+  machine.update(cross)
+  if (gMode === machine.info.gMode) return false
+  noteLightOff(machine)
+  notePointer(machine, gMode)
+  return true
+}
+
 /** Changes how the start of a job is found on the material: by the cross or by the light spot. */
 export async function locateBy(session: TkSession, gMode: number): Promise<void> {
   const { machine, way } = session
@@ -66,5 +81,5 @@ export async function locateBy(session: TkSession, gMode: number): Promise<void>
     if (hasRedDot(machine.info)) await quenchLight(session)
     else await setLight(session, false)
   }
-  machine.update({ gMode, frame: { ...machine.info.frame, power: undefined } })
+  notePointer(machine, gMode)
 }

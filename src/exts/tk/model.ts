@@ -21,7 +21,7 @@ import { tkChecks } from './checks'
 import { connect } from './driver'
 import { framesByHand } from './framing'
 import { areaKey, hasRedDot, isFromOrigin, TK_INFO, type Tk, type TkDriver, type TkInfo } from './info'
-import { jobParams, sentStartPoint, startPointOf } from './job-params'
+import { jobOffset, jobParams, sentStartPoint, startPointOf } from './job-params'
 import { headPower } from './light-spot'
 import { typeCommand } from './motion'
 import { NEWER_SCREENS, TK_SCREENS } from './screens'
@@ -148,6 +148,7 @@ export function tk(options: TkOptions): Model<TkInfo, TkDriver> {
         ...settings,
         power: headPower(process, info, info.gMode === LOCATE_MODE.RED_CROSS ? 0 : settings.power),
       }),
+      basis: (info, { form }) => jobOffset(process, info, form),
       timeProfile: 5,
       timeConfig: (mode, { power }) => process.timeConfig(mode, power),
     },

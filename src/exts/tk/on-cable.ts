@@ -17,6 +17,7 @@ export function onCable(machine: Tk, link: Link, { needsKey }: TkSpeech): Way {
     commands: { end: 'M108 \n', quitLight: 'M112 N0 \n', afterStop: 'M8 N1 \n' },
     isIdle: () => calls.isIdle(),
     hasKey: () => calls.hasKey(),
+    readPointer: () => calls.pointer(),
     say,
     run: say,
     async trace(program) {
@@ -46,6 +47,7 @@ export function onCable(machine: Tk, link: Link, { needsKey }: TkSpeech): Way {
     driver: {
       hasCard: async () => true,
       pause: () => say('M22 S1'),
+      readFlameAlarm: () => calls.flameAlarm(),
       rename: (name) => say(`M100 ${JSON.stringify(name)}`),
       set: (command, value) => say(`${command} ${value.trim()}`),
       listNetworks: () => calls.networks(),

@@ -21,6 +21,7 @@ export function overNetwork(machine: Tk, link: Link, { frameLimit }: TkSpeech): 
     commands: { end: 'M108', quitLight: 'M112 N0' },
     isIdle: () => calls.isIdle(),
     hasKey: () => calls.hasKey(),
+    readPointer: () => calls.pointer(),
     say,
     run: (lines) => calls.run({ data: lines }),
     async trace(data) {
@@ -51,6 +52,7 @@ export function overNetwork(machine: Tk, link: Link, { frameLimit }: TkSpeech): 
     driver: {
       hasCard: () => calls.hasCard(),
       pause: () => calls.pause(),
+      readFlameAlarm: () => calls.flameAlarm(),
       rename: (name) => calls.rename({ params: { name } }),
       set: (command, value) => say(command + value),
       readVersion: () => calls.version(),

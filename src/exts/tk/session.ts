@@ -26,6 +26,8 @@ export interface Way {
   readonly commands: { readonly end: string; readonly quitLight: string; readonly afterStop?: string }
   isIdle(): Promise<boolean>
   hasKey(): Promise<boolean>
+  /** Answers by which light jobs are placed, and where the cross falls. */
+  readPointer(): Promise<Partial<TkInfo>>
   /** Sends a command. */
   say(text: string): Promise<unknown>
   /** Has several lines carried out. */
@@ -39,7 +41,7 @@ export interface Way {
   /** Members of the driver that need nothing but this way. */
   readonly driver: Pick<
     TkDriver,
-    'hasCard' | 'pause' | 'rename' | 'set' | 'readVersion' | 'firmware' | 'install' | 'listNetworks'
+    'hasCard' | 'pause' | 'readFlameAlarm' | 'rename' | 'set' | 'readVersion' | 'firmware' | 'install' | 'listNetworks'
   >
 }
 
