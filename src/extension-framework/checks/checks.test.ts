@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { createMachine, MACHINE_INFO, type Machine } from '../machine/machine'
 import type { Page } from '../job/job'
 import type { Model } from '../machine/model'
@@ -159,4 +159,14 @@ test.each([
   const connected = Object.defineProperty(machine, 'driver', { value: {} })
   expect(await check.refuses(connected, { job: job({ power: 100, speed: 1 }) })).toBe(isRefused)
   expect(await check.refuses(connected, { job: job({ power: 100, speed: 20 }) })).toBe(false)
+})
+
+test('a machine that does not say whether it watches for flames gets no job that is a fire risk', async () => {
+  const ask = vi.fn()
+  const { machine, told } = create({ ask })
+  const silent = Object.defineProperty(machine, 'driver', { value: { readFlameAlarm: () => Promise.reject('silent') } })
+  const check = flameCheck<Machine>(() => true, vi.fn())
+  expect(await check.refuses(silent, { job: job({ power: 100, speed: 1 }) })).toBe(true)
+  expect(told).toEqual(['device.process.request_status_fail'])
+  expect(ask).not.toHaveBeenCalled()
 })

@@ -20,6 +20,7 @@ import { isFieldShown } from '../screens/parameters/misfits'
 import { isBusy, tellBusy } from '../machine/busy'
 import type { Machine } from '../machine/machine'
 import { typesOf } from '../machine/offers'
+import { unlessSilent } from '../machine/unless-silent'
 
 /** Page, job and run that an action is about. With the signal its questions close. */
 export interface About {
@@ -282,6 +283,15 @@ const FIRE_POWER_PERCENT = 90
 export const isFireRisk = ({ elements }: Job): boolean =>
   elements.some(({ params: { power = 0, speed = 0 } }) => power >= FIRE_POWER_PERCENT && speed <= FIRE_SPEED_MM_PER_S)
 
+/** Reads how the flame alarm is set: somebody else may have switched it off. Answers whether the machine has told it. */
+async function readFlameAlarm(machine: Machine): Promise<boolean> {
+  const { driver, update } = machine
+  if (!driver?.readFlameAlarm) return true
+  const told = await unlessSilent(machine, driver.readFlameAlarm())
+  if (told) update(told)
+  return !!told
+}
+
 /** Asks before a job may set something on fire while nothing watches for flames. */
 export const flameCheck = <M extends Machine>(
   isWatched: (machine: M) => boolean,
@@ -290,7 +300,12 @@ export const flameCheck = <M extends Machine>(
   name: 'flammability',
   async refuses(machine, { job, signal }) {
     const { app } = machine
-    if (isWatched(machine) || !job || !isFireRisk(job)) return false
+    if (!job || !isFireRisk(job)) return false
+    if (!(await readFlameAlarm(machine))) {
+      app.showToast('device.process.request_status_fail', 'error')
+      return true
+    }
+    if (isWatched(machine)) return false
     const answer = await app.ask(
       {
         name: 'fireWarning',

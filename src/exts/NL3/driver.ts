@@ -1,4 +1,4 @@
-import { fieldsOf, findForPage, firmwareCalls, passChecks, type Link } from '@lathmere/framework'
+import { fieldsOf, findForPage, firmwareCalls, passChecks, readSettings, type Link } from '@lathmere/framework'
 import { markBurner } from './camera-marks'
 import { MEASURE_CHECKS } from './checks'
 import { readHeads } from './fitted-heads'
@@ -69,6 +69,7 @@ export function connect(machine: Nl3, link: Link): Nl3Driver {
       if (code) throw new Error(`the machine has refused its name: ${code}`)
     },
     configure: (kv) => calls.setConfigs({ data: { kv } }),
+    readFlameAlarm: () => readSettings(calls, ['flameLevelHLSelect']),
     listNetworks: calls.listNetworks,
     readLog: calls.log,
     readVersion: () => calls.version(),

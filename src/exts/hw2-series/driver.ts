@@ -1,4 +1,4 @@
-import { firmwareCalls, type Link } from '@lathmere/framework'
+import { firmwareCalls, readSettings, type Link } from '@lathmere/framework'
 import { HEAD } from './config'
 import { FAULTS } from './alarms'
 import { greet } from './greeting'
@@ -42,6 +42,7 @@ export function connect(machine: Hw2, link: Link, speech = HW2_SPEECH): Hw2Drive
 
     rename: (deviceName) => calls.rename({ data: { deviceName } }),
     configure: (kv) => calls.setConfigs({ data: { kv } }),
+    readFlameAlarm: () => readSettings(calls, ['flameLevelHLSelect']),
     listNetworks: () => calls.listNetworks(),
     fireRecords: () => calls.fireRecords(),
     removeFireRecords: () => calls.removeFireRecords(),

@@ -1,4 +1,4 @@
-import { noteErrand, PROGRAM, type Link } from '@lathmere/framework'
+import { noteErrand, PROGRAM, readSettings, type Link } from '@lathmere/framework'
 import { changeDelays } from '../vr/light'
 import { firmwareCalls } from './firmware'
 import { setPlatformSpeed, tracedJob, traceProgram } from './framing'
@@ -43,6 +43,7 @@ export function connect(machine: Vr1, link: Link, rules: OwnRules = {}): Vr1Driv
 
     rename: (deviceName) => calls.rename({ data: { deviceName } }),
     configure: (kv) => calls.setConfigs({ data: { kv } }),
+    readFlameAlarm: () => readSettings(calls, ['flameAlarm']),
     setDelays: (type, params) => changeDelays(machine, calls, type, params),
     listNetworks: () => calls.listNetworks(),
     readLog: () => calls.log(),

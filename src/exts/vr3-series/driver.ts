@@ -1,4 +1,4 @@
-import type { Link } from '@lathmere/framework'
+import { readSettings, type Link } from '@lathmere/framework'
 import { changeDelays } from '../vr/light'
 import { beltMultiple } from './conveyor'
 import { firmwareCalls } from './firmware'
@@ -64,6 +64,7 @@ export function connect(machine: Vr3, link: Link): Vr3Driver {
 
     rename: (deviceName) => calls.changeMachine({ data: { deviceName } }),
     configure: (values) => calls.setConfigs({ data: { kv: written(values) } }),
+    readFlameAlarm: () => readSettings(calls, ['flameAlarm']),
     setDelays: (type, params) => changeDelays(machine, calls, type, params),
     setFillLight: (percent) => setFillLight(session, percent),
     listNetworks: () => calls.listNetworks(),
