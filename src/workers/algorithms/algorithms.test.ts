@@ -5,19 +5,21 @@ import { describe, expect, test } from 'vitest'
 import { getPathBBox } from '@/geometry/path/bounds'
 import { PathData } from '@/geometry/path/path-data'
 import { loadPathKit } from '@/geometry/path/path-kit'
+import { combinePoints } from '@/geometry/points'
 import { booleanPaths } from './boolean-paths'
 import { traceCentreLine } from './centre-line'
 import { clusterColours, suggestThreshold } from './colour-clusters'
 import { ditherPicture, DITHER_MODES } from './dither'
 import { fitCurve } from './fit-curve'
 import { groupOddEven } from './group-paths'
-import { clipShapes, contourArea, offsetContours, outlineOf, unitePaths } from './offset-polygons'
+import { clipShapes, contourArea, isHole, offsetContours, outlineOf, unitePaths } from './offset-polygons'
 import { updateProjectCache } from './project-cache'
 import { posterizeImageData } from './posterize'
 import { resizeBitmap } from './resize'
 import { simplifyPath } from './simplify-path'
 import { traceBitmap } from './trace'
 import { documentPath, traceDocument } from './trace-document'
+import { uniteStrokes } from './unite-strokes'
 
 /** Draws an SVG body black on white; the pixels come as RGBA. */
 function draw(body: string, width: number, height = width) {
@@ -129,6 +131,20 @@ describe('paths', () => {
     expect(alone.fillRule).toBe('evenodd')
     expect(getPathBBox(alone.dPath).width).toBe(4)
     expect(booleanPaths(kit, { op: 'join' as 'union', pathInfos: [a] })).toBeNull()
+  })
+
+  test.each([
+    ['one way', (width: number, height: number) => `h${width}v${height}h${-width}z`, [false, true]],
+    ['the other way', (width: number, height: number) => `v${height}h${width}v${-height}z`, [true, false]],
+  ])('four strokes that run %s round make an outline and a hole that does not', async (_, bar, holes) => {
+    const kit = await loadPathKit(readFileSync(resolve('node_modules/pathkit-wasm/bin/pathkit.wasm')))
+    const letter = `M0 0${bar(2, 10)}M8 0${bar(2, 10)}M0 0${bar(10, 2)}M0 8${bar(10, 2)}`
+    const united = uniteStrokes(kit, letter)
+    const contours = new PathData().addString(united).getContours().map(combinePoints)
+    contours.sort((a, b) => contourArea(b) - contourArea(a))
+    expect(contours.map(contourArea)).toEqual([100, 36])
+    expect(contours.map(isHole)).toEqual(holes)
+    expect(uniteStrokes(kit, united)).toBe(united)
   })
 
   test('a circle of many short lines becomes a few curves, a square stays one', () => {

@@ -3,7 +3,7 @@ import type { FontAttributes } from '../text/types'
 import { openOutlineFont } from './glyphs'
 import { LineFont } from './line-font'
 import { pickLocalizedName, type LocalizedNames } from './names'
-import type { FontRecord, OpenFont } from './types'
+import type { FontRecord, OpenFont, UniteStrokes } from './types'
 
 type OutlineFile = Font | FontCollection
 type ParsedFile = OutlineFile | LineFont
@@ -112,10 +112,14 @@ export function readFontFaces(path: string, file: ParsedFile): FontRecord[] {
 }
 
 /** The face of that name in a parsed file; the only one whatever its name. */
-export function openFontFace(file: ParsedFile, wanted: FontAttributes): OpenFont | undefined {
+export function openFontFace(
+  file: ParsedFile,
+  wanted: FontAttributes,
+  uniteStrokes?: UniteStrokes,
+): OpenFont | undefined {
   if (file instanceof LineFont) return file
   const font = findFontFace(file, wanted)
-  return font && openOutlineFont(font)
+  return font && openOutlineFont(font, uniteStrokes)
 }
 
 function findFontFace(file: OutlineFile, { fontFamily, fontSubfamily }: FontAttributes): Font | undefined {

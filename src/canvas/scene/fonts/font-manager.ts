@@ -1,4 +1,5 @@
 import { reportFault } from '@/common/faults'
+import { loadPathKit } from '@/geometry/path/path-kit'
 import { toUnicodeCharArray } from '../text/chars'
 import type { CssFontStyle } from '../text/layout'
 import { fontAttrsOfStyle } from '../text/style'
@@ -10,7 +11,7 @@ import { readFontList } from './font-list'
 import { LINE_FONT } from './line-font'
 import { allFaces, fontAttrsOfFace, matchCssFont } from './match'
 import { DEFAULT_FONT, FALLBACK_FONT, SYSTEM_FALLBACK_FONTS } from './tables'
-import type { FontFaceItem, FontFamilyItem, FontFiles, FontList, OpenFont } from './types'
+import type { FontFaceItem, FontFamilyItem, FontFiles, FontList, OpenFont, UniteStrokes } from './types'
 
 const NEVER_DRAWN = /^[\n\r\t\f]/
 
@@ -115,7 +116,8 @@ export class FontManager {
     const key = keyOf(font)
     try {
       const path = await this.findPath(font)
-      const face = path && openFontFace(await parseFontFile(await this.files.read(path)), font)
+      const uniteStrokes = await loadStrokeUniter()
+      const face = path && openFontFace(await parseFontFile(await this.files.read(path)), font, uniteStrokes)
       if (!face) throw new Error('It is not installed')
       this.faces.set(key, face)
       this.infos.set(key, face.info)
@@ -215,6 +217,17 @@ export class FontManager {
       reportFault(`The glyph of ${char} cannot be read:`, keyOf(font), error)
       return undefined
     }
+  }
+}
+
+/** Without it letters can still be written. */
+async function loadStrokeUniter(): Promise<UniteStrokes | undefined> {
+  try {
+    const [{ uniteStrokes }, kit] = await Promise.all([import('@/workers/algorithms/unite-strokes'), loadPathKit()])
+    return (d) => uniteStrokes(kit, d)
+  } catch (error) {
+    reportFault('Strokes of letters are not united:', error)
+    return undefined
   }
 }
 

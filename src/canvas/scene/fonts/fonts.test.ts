@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { loadPathKit } from '@/geometry/path/path-kit'
 import { FONT_SOURCE, type FontAttributes } from '../text/types'
 import { EXPIRED_AT } from './expiring-cache'
 import { FontManager } from './font-manager'
@@ -42,6 +43,7 @@ function fontFiles(changes: Partial<FontFiles> = {}) {
 
 const lobster: FontAttributes = { fontFamily: 'Lobster', fontSubfamily: 'Regular', fontSource: FONT_SOURCE.SYSTEM }
 
+beforeAll(async () => void (await loadPathKit(await readFile('node_modules/pathkit-wasm/bin/pathkit.wasm'))))
 beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => undefined))
 afterEach(() => void vi.restoreAllMocks())
 
@@ -76,6 +78,15 @@ test('characters come from the wanted font, else from one that has them', async 
   const { e, é } = manager.getTextGlyphsSync({ ...lobster, text: 'eé' }).glyphData
   expect(glyphData['e\u0301'].dPath).toBe(é.dPath)
   expect(é.dPath).not.toBe(e.dPath)
+})
+
+test('a letter of several strokes that lie over each other has one outline', async () => {
+  const caveat = `${packages}/caveat/400Regular/Caveat_400Regular.ttf`
+  const manager = new FontManager(fontFiles({ getSystemPaths: async () => [caveat] }).files)
+  const font = { ...lobster, fontFamily: 'Caveat' }
+  await manager.preloadFontAndGlyphs(['T'], font)
+  const { T } = manager.getTextGlyphsSync({ ...font, text: 'T' }).glyphData
+  expect(T.dPath.match(/M/g)).toHaveLength(1)
 })
 
 test('a font that is not open yet lends no measures for good', async () => {

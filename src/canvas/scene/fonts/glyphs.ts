@@ -1,7 +1,7 @@
 import type { Font, Glyph } from 'fontkit/core'
 import { BASE_EM } from '../text/units'
 import type { FontInfo, GlyphData } from '../text/types'
-import type { OpenFont } from './types'
+import type { OpenFont, UniteStrokes } from './types'
 
 // Where a font does not say: those of the default font.
 const CAP_HEIGHT = 18.1991
@@ -26,11 +26,11 @@ function getFontInfo(font: Font): FontInfo {
   }
 }
 
-function createGlyphData(font: Font, glyph: Glyph): GlyphData {
+function createGlyphData(font: Font, glyph: Glyph, uniteStrokes: UniteStrokes): GlyphData {
   const unitsPerEm = font.unitsPerEm || 1000
   const scale = BASE_EM / unitsPerEm
   const { minX, minY, maxX, maxY } = glyph.bbox
-  const dPath = glyph.getScaledPath(BASE_EM).scale(1, -1).toSVG()
+  const dPath = uniteStrokes(glyph.getScaledPath(BASE_EM).scale(1, -1).toSVG())
   const { typoAscender = font.ascent, typoDescender = font.descent } = (font['OS/2'] as Font['OS/2'] | undefined) ?? {}
   const box = dPath ? { minX, minY, maxX, maxY } : { minX: 0, minY: 0, maxX: 0, maxY: 0 }
   return {
@@ -43,9 +43,9 @@ function createGlyphData(font: Font, glyph: Glyph): GlyphData {
   }
 }
 
-export const openOutlineFont = (font: Font): OpenFont => ({
+export const openOutlineFont = (font: Font, uniteStrokes: UniteStrokes = (d) => d): OpenFont => ({
   info: getFontInfo(font),
   characterSet: font.characterSet,
   hasGlyph: (codePoint) => font.hasGlyphForCodePoint(codePoint),
-  readGlyph: (codePoint) => createGlyphData(font, font.glyphForCodePoint(codePoint)),
+  readGlyph: (codePoint) => createGlyphData(font, font.glyphForCodePoint(codePoint), uniteStrokes),
 })

@@ -10,6 +10,9 @@ export interface OpenFont {
   readGlyph(codePoint: number): GlyphData
 }
 
+/** Makes one outline of strokes that lie over each other. */
+export type UniteStrokes = (d: string) => string
+
 /** Description of a face that saves opening its file again. */
 export interface FontRecord {
   /** A single font or one of a collection. */
