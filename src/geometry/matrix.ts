@@ -54,6 +54,9 @@ export function invertMatrix(m: Matrix2D): Matrix2D {
   }
 }
 
+/** Whether upright lines lie at an angle afterwards, and not upright or level. */
+export const isTilted = ({ a, b, c, d }: Matrix2D): boolean => Math.abs(a * b) + Math.abs(c * d) > 1e-9
+
 export const mapPoint = (m: Matrix2D, x: number, y: number): Point => ({
   x: m.a * x + m.c * y + m.tx,
   y: m.b * x + m.d * y + m.ty,

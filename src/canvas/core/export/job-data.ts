@@ -1,5 +1,5 @@
 import { merge } from 'es-toolkit'
-import { convertBounds, getMatrixRelativeTo, type Bounds, type Rect } from '@/geometry'
+import { convertBounds, getMatrixRelativeTo, isTilted, type Bounds, type Rect } from '@/geometry'
 import { canvas_debug } from '../../scene/config'
 import type { Display } from '../../scene/display/display'
 import { destroyInvalidDisplays } from '../../scene/display/groups'
@@ -104,9 +104,9 @@ async function readPicture(canvas: CanvasParts, { dataImageExport }: CanvasDataO
   if (display.type === DISPLAY_TYPE.BITMAP) {
     const copy = display.cloneWithoutCompress!(canvas.viewport)
     // The edges of a coarse picture that lies at an angle would become steps.
-    const { a, b, c, d } = getMatrixRelativeTo(display, canvas.viewport)
-    const isTilted = Math.abs(a * b) + Math.abs(c * d) > 1e-9
-    const scale = isTilted ? Math.max(1, (COARSE * display.width) / copy.width) : 1
+    const scale = isTilted(getMatrixRelativeTo(display, canvas.viewport))
+      ? Math.max(1, (COARSE * display.width) / copy.width)
+      : 1
     picture = readDisplay(canvas, copy, scale).imageData
     copy.destroy({ children: true })
   } else {

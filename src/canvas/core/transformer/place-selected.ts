@@ -6,12 +6,12 @@ import type { CanvasParts } from '../parts'
 
 type Moved = Pick<CanvasParts, 'viewport' | 'transformer'>
 
-/** Turns the selection about the middle of its frame, which turns along: in however many steps, nothing wanders off. */
+/** Turns the selection, and its frame with it: in however many steps, nothing wanders off. */
 export function turnSelectedTo({ transformer }: Moved, degrees: number): void {
   transformer.updateGroupBounds()
-  const { center, rotation } = transformer.groupBounds
+  const { turningPoint, groupBounds } = transformer
   const target = (degrees * Math.PI) / 180
-  prependWorldTransformToAll(transformer.selected, rotationAbout(center, target - rotation))
+  prependWorldTransformToAll(transformer.selected, rotationAbout(turningPoint, target - groupBounds.rotation))
   transformer.updateGroupBounds(target)
 }
 

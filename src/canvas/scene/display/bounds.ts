@@ -1,11 +1,16 @@
 import type { Container } from 'pixi.js'
 import {
+  addBoundsToBounds,
   addPointToBounds,
+  boundsContainPoint,
   boundsCorners,
+  chainMatrices,
   convertBounds,
+  createMatrix,
   emptyBounds,
   getMatrixRelativeTo,
   invertMatrix,
+  isTilted,
   mapPoint,
   matrixOfTransform,
   rectCorners,
@@ -16,6 +21,7 @@ import {
 } from '@/geometry'
 import { sceneChildren, worldMatrix } from '../../renderer'
 import type { Display } from './display'
+import { GraphicsDisplay } from './graphics'
 
 /** A display whose frame is not simply its local bounds, such as a masked bitmap. */
 type FramedDisplay = Container & { getTransformerBounds?(): { localBounds: Rect; transform: Matrix2D } }
@@ -29,8 +35,7 @@ export function getDisplayCorners(display: FramedDisplay): Point[] {
 }
 
 /** Parts that make up a display's frame: a text is measured by its glyphs, of which a blank has no size. */
-export function getMeasuredParts(display: FramedDisplay): Container[] {
-  if (display.destroyed) return []
+function getMeasuredParts(display: FramedDisplay): Container[] {
   const parts = display.getTransformerBounds ? [] : sceneChildren(display)
   if (parts.length === 0) return [display]
   return parts.filter((part) => {
@@ -39,14 +44,33 @@ export function getMeasuredParts(display: FramedDisplay): Container[] {
   })
 }
 
+/** The box around displays on the screen, which a matrix may turn first. Around tilted ones it is as small as can be. */
+export function measureDisplays(displays: Iterable<FramedDisplay>, turn = createMatrix()): Bounds {
+  const bounds = emptyBounds()
+  const frames = [...displays].flatMap((display) => {
+    if (display.destroyed) return []
+    const isTurned = isTilted(chainMatrices(worldMatrix(display), turn))
+    return getMeasuredParts(display).map((part) => {
+      const corners = getDisplayCorners(part).map(({ x, y }) => mapPoint(turn, x, y))
+      return { part, corners, isTurned }
+    })
+  })
+  // The middle of its frame always lies between the sides of a shape.
+  for (const { corners } of frames)
+    addPointToBounds(bounds, (corners[0].x + corners[2].x) / 2, (corners[0].y + corners[2].y) / 2)
+  for (const { part, corners, isTurned } of frames) {
+    // Most shapes lie amid the others: to measure each would take its time.
+    if (corners.every((corner) => boundsContainPoint(bounds, corner, 0))) continue
+    if (isTurned && part instanceof GraphicsDisplay)
+      addBoundsToBounds(bounds, part.getVisibleBounds(chainMatrices(worldMatrix(part), turn)))
+    else for (const { x, y } of corners) addPointToBounds(bounds, x, y)
+  }
+  return bounds
+}
+
 /** The upright box around displays, in the container's space or on the screen. */
 export function getDisplaysBoundsIn(displays: Iterable<FramedDisplay>, container?: Container): Bounds {
-  const bounds = emptyBounds()
-  for (const display of displays) {
-    for (const part of getMeasuredParts(display)) {
-      for (const { x, y } of getDisplayCorners(part)) addPointToBounds(bounds, x, y)
-    }
-  }
+  const bounds = measureDisplays(displays)
   return container ? convertBounds(container, bounds) : bounds
 }
 
