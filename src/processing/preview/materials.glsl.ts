@@ -60,6 +60,46 @@ void main() {
 }
 `
 
+/** A line of a picture. Its row of shades is a part of one long list: first place and number. */
+export const BAND_VERTEX = /* glsl */ `
+attribute float travelled;
+attribute float share;
+attribute vec2 row;
+varying float reached;
+varying float along;
+flat varying vec2 shadeRow;
+
+void main() {
+  gl_Position = projectionMatrix * modelViewMatrix * vec4(position, 1.0);
+  reached = travelled;
+  along = share;
+  shadeRow = row;
+}
+`
+
+/** From afar a pixel shows the mean of the shades that lie in it. */
+export const BAND_FRAGMENT = /* glsl */ `
+uniform sampler2D shades;
+uniform float clipDistance;
+varying float reached;
+varying float along;
+flat varying vec2 shadeRow;
+
+float shadeAt(float share) {
+  int index = int(shadeRow.x + clamp(floor(share * shadeRow.y), 0.0, shadeRow.y - 1.0));
+  int width = textureSize(shades, 0).x;
+  return texelFetch(shades, ivec2(index % width, index / width), 0).r;
+}
+
+void main() {
+  float pixel = fwidth(along);
+  if (reached >= clipDistance) discard;
+  float sum = 0.0;
+  for (float part = -0.375; part < 0.5; part += 0.25) sum += shadeAt(along + part * pixel);
+  gl_FragColor = vec4(vec3(sum / 4.0), 1.0);
+}
+`
+
 /** A picture as far as it is printed. */
 export const PRINT_VERTEX = /* glsl */ `
 attribute float travelled;

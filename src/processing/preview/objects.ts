@@ -1,13 +1,10 @@
 import { appLogger } from '@/app/log/app-logger'
 import {
-  CustomBlending,
-  DoubleSide,
   Group,
   InstancedBufferAttribute,
   LineSegments,
   Mesh,
   MeshBasicMaterial,
-  MinEquation,
   PlaneGeometry,
   Points,
   ShaderMaterial,
@@ -115,10 +112,7 @@ async function drawToolpath(
     }
     mergeSegments()
     if (record.kind === POINTS_KIND.BITMAP) {
-      const bands = new Mesh(createBands(record), materialOf(shaders.SEGMENT_VERTEX))
-      // What is burnt stays dark, also where a photo follows.
-      Object.assign(bands.material, { side: DoubleSide, blending: CustomBlending, blendEquation: MinEquation })
-      add(bands, wideTrackOf(record))
+      add(createBands(record, clipDistance), wideTrackOf(record))
       group.add(new LineSegments(createGeometry([waysBetween(record)]), materialOf(shaders.SEGMENT_VERTEX)))
     } else if (record.kind === POINTS_KIND.POINT) {
       const geometry = createGeometry([record])

@@ -1,8 +1,26 @@
-import { BufferAttribute, BufferGeometry } from 'three'
+import {
+  BufferAttribute,
+  BufferGeometry,
+  CustomBlending,
+  DataTexture,
+  DoubleSide,
+  Float32BufferAttribute,
+  Mesh,
+  MinEquation,
+  RedFormat,
+  ShaderMaterial,
+} from 'three'
+import { BAND_FRAGMENT, BAND_VERTEX } from './materials.glsl'
 import type { PointRecord } from './point-file'
 
 /** Two triangles of the four corners of a band. */
 const TRIANGLES = [0, 1, 2, 2, 1, 3]
+/** Longer moves are bands of their own, with a single shade. Lengths are given in widths of a line. */
+const LONGEST_PART = 64
+/** How far a move may lie beside the line of its band. */
+const ASIDE = 0.2
+const SHADES_PER_WIDTH = 2
+const TABLE_WIDTH = 1024
 
 /** The geometry of a path, with a value for each point besides its place. */
 export const pathGeometry = (
@@ -22,31 +40,110 @@ function movesOf({ count }: PointRecord, test: (end: number) => boolean): Uint32
   return ends.subarray(0, found)
 }
 
-/** The lines of a picture, as wide as they are apart. What stays white has none. */
-export function createBands(record: PointRecord): BufferGeometry {
-  const { places, distances, powers, commands, lineWidth } = record
-  const moves = movesOf(record, (end) => commands[end] > 0 && powers[end] > 0)
-  const position = new Float32Array(12 * moves.length)
-  const [travelled, power, command] = [0, 0, 0].map(() => new Float32Array(4 * moves.length))
-  const corners = new Uint32Array(6 * moves.length)
-  for (let i = 0; i < moves.length; i++) {
-    const end = moves[i]
-    const alongX = places[2 * end] - places[2 * end - 2]
-    const alongY = places[2 * end + 1] - places[2 * end - 1]
-    const half = lineWidth / 2 / (Math.hypot(alongX, alongY) || 1)
-    for (let corner = 0; corner < 4; corner++) {
-      const point = corner < 2 ? end - 1 : end
-      const side = corner % 2 ? -half : half
-      const at = 4 * i + corner
-      position[3 * at] = places[2 * point] - alongY * side
-      position[3 * at + 1] = places[2 * point + 1] + alongX * side
-      travelled[at] = distances[point]
-      power[at] = powers[end]
-    }
-    for (let corner = 0; corner < 6; corner++) corners[6 * i + corner] = 4 * i + TRIANGLES[corner]
+/**
+ * The lines of a picture, as wide as they are apart. As far as the head goes straight on, its moves are one band with a
+ * row of shades: a photo has hundreds of thousands of them, which an old computer would draw for seconds.
+ */
+export function createBands(record: PointRecord, clipDistance: { value: number }): Mesh {
+  const { places, distances, lineWidth } = record
+  const [corners, position, travelled, share, row, shades]: number[][] = [[], [], [], [], [], []]
+  for (const band of findBands(record)) {
+    const { from, to } = band
+    const alongX = places[2 * to] - places[2 * from]
+    const alongY = places[2 * to + 1] - places[2 * from + 1]
+    const half = lineWidth / 2 / (distanceBetween(places, from, to) || 1)
+    const first = shades.length
+    addShades(shades, record, band)
+    corners.push(...TRIANGLES.map((corner) => position.length / 3 + corner))
+    for (const point of [from, to])
+      for (const side of [half, -half]) {
+        position.push(places[2 * point] - alongY * side, places[2 * point + 1] + alongX * side, 0)
+        travelled.push(distances[point])
+        share.push(point === from ? 0 : 1)
+        row.push(first, shades.length - first)
+      }
   }
-  command.fill(1)
-  return pathGeometry(position, { travelled, power, command }).setIndex(new BufferAttribute(corners, 1))
+  const geometry = new BufferGeometry()
+    .setIndex(corners)
+    .setAttribute('position', new Float32BufferAttribute(position, 3))
+    .setAttribute('travelled', new Float32BufferAttribute(travelled, 1))
+    .setAttribute('share', new Float32BufferAttribute(share, 1))
+    .setAttribute('row', new Float32BufferAttribute(row, 2))
+  const material = new ShaderMaterial({
+    vertexShader: BAND_VERTEX,
+    fragmentShader: BAND_FRAGMENT,
+    uniforms: { clipDistance, shades: { value: createShadeTable(shades) } },
+    transparent: true,
+    side: DoubleSide,
+    // What is burnt stays dark, also where a photo follows.
+    blending: CustomBlending,
+    blendEquation: MinEquation,
+  })
+  return new Mesh(geometry, material)
+}
+
+/** Indexes of a band's first and last point. */
+interface Band {
+  from: number
+  to: number
+}
+
+/** Finds the bands of a record. Photos have many moves: nothing is made for each. */
+function findBands({ count, places, powers, commands, lineWidth }: PointRecord): Band[] {
+  const bands: Band[] = []
+  let open: Band | undefined
+  for (let end = 1; end < count; end++) {
+    const isShort = distanceBetween(places, end - 1, end) < LONGEST_PART * lineWidth
+    if (!commands[end] || (!isShort && !powers[end])) open = undefined
+    else if (open && isShort && goesStraightOn(open, end)) open.to = end
+    else {
+      const band = { from: end - 1, to: end }
+      bands.push(band)
+      open = isShort ? band : undefined
+    }
+  }
+  return bands
+
+  /** Whether a move lies in the line of the band's first one, and leads on. */
+  function goesStraightOn({ from }: Band, end: number): boolean {
+    const startX = places[2 * from]
+    const startY = places[2 * from + 1]
+    const alongX = places[2 * from + 2] - startX
+    const alongY = places[2 * from + 3] - startY
+    const x = places[2 * end]
+    const y = places[2 * end + 1]
+    const ahead = alongX * (x - places[2 * end - 2]) + alongY * (y - places[2 * end - 1])
+    const aside = Math.abs(alongX * (y - startY) - alongY * (x - startX))
+    return ahead > 0 && aside < ASIDE * lineWidth * distanceBetween(places, from, from + 1)
+  }
+}
+
+function distanceBetween(places: Float32Array, from: number, to: number): number {
+  const x = places[2 * to] - places[2 * from]
+  const y = places[2 * to + 1] - places[2 * from + 1]
+  return Math.sqrt(x * x + y * y)
+}
+
+/** Adds the shades along a band, from 0 for black to 255. */
+function addShades(shades: number[], { places, powers, lineWidth }: PointRecord, { from, to }: Band): void {
+  const length = distanceBetween(places, from, to)
+  const first = shades.length
+  const count = to === from + 1 ? 1 : Math.ceil((SHADES_PER_WIDTH * length) / lineWidth)
+  for (let end = from + 1; end <= to; end++) {
+    const shade = Math.floor((1 - Math.min(powers[end] / 1000, 1)) * 255)
+    const last = first + Math.round((distanceBetween(places, from, end) / length) * count)
+    while (shades.length < last) shades.push(shade)
+  }
+}
+
+/** Graphics cards take long lists only as pictures. */
+function createShadeTable(shades: readonly number[]): DataTexture {
+  const height = Math.ceil(shades.length / TABLE_WIDTH) || 1
+  const table = new Uint8Array(TABLE_WIDTH * height)
+  table.set(shades)
+  const texture = new DataTexture(table, TABLE_WIDTH, height, RedFormat)
+  texture.needsUpdate = true
+  return texture
 }
 
 /** The ways between them, as pairs of points. Nothing of a way is burnt, though one point ends a burnt line. */
