@@ -65,6 +65,7 @@ export function connect(machine: Vr3, link: Link): Vr3Driver {
     rename: (deviceName) => calls.changeMachine({ data: { deviceName } }),
     configure: (values) => calls.setConfigs({ data: { kv: written(values) } }),
     readFlameAlarm: () => readSettings(calls, ['flameAlarm']),
+    readOffsets: () => readSettings(calls, ['laserOffsetRed', 'laserOffsetBlue']),
     setDelays: (type, params) => changeDelays(machine, calls, type, params),
     setFillLight: (percent) => setFillLight(session, percent),
     listNetworks: () => calls.listNetworks(),

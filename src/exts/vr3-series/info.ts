@@ -79,6 +79,8 @@ export interface Vr3Driver extends VrDriver {
   /** Texts of the files by which its photos are read. */
   photoGrid(name: 'global_calib' | 'global_ir'): Promise<string>
   setFillLight(percent: number): Promise<unknown>
+  /** Asks for the offsets of the light sources, as the machine writes them. */
+  readOffsets(): Promise<Partial<Vr3Info>>
   /** Carries out a step of a calibration of the light sources. Its signal ends with the calibration. */
   calibrate<T>(step: (signal: AbortSignal) => Promise<T>): Promise<T>
   /** Shows a place on the bed, in millimetres, unless the signal has ended by then. */

@@ -18,6 +18,7 @@ import {
   applyOffsets,
   finishCalibration,
   giveUpCalibration,
+  lightsMeet,
   photographPattern,
   prepareForPattern,
   sendPattern,
@@ -134,6 +135,18 @@ test('a calibration that is not finished leaves the light sources as they were',
   expect(device.settings).toEqual(before)
   expect(device.state).toBe('idle')
   expect(device.lightPower).toBe(0)
+})
+
+test('who sends a job while another page calibrates is asked, as it would lie beside its design', async () => {
+  const { machine, device } = await connect('VR3')
+  const { machine: other } = testPage.create(model, { ask: async () => undefined })
+  await testPage.attach(other, await testPage.lineTo(device.address))
+  const isRefused = () => lightsMeet.refuses(other, {})
+  expect(await isRefused()).toBe(false)
+  await prepareForPattern(machine)
+  expect(await isRefused()).toBe(true)
+  await giveUpCalibration(machine)
+  expect(await isRefused()).toBe(false)
 })
 
 test('whoever leaves a calibration whose head is still on its way never sees the beam', async () => {

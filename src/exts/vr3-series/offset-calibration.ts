@@ -1,12 +1,21 @@
 import { orAborted, sleep } from '@lathmere/common'
-import { changeSetting, connected, forgetErrand, noteErrand, writeConfig } from '@lathmere/framework'
+import {
+  changeSetting,
+  connected,
+  forgetErrand,
+  noteErrand,
+  unlessSilent,
+  writeConfig,
+  type Check,
+} from '@lathmere/framework'
+import { isEqual } from 'es-toolkit'
 import type { LightSource } from '../vr/light'
 import { patternProgram, type Place } from './calibration-pattern'
 import { CAMERA } from './camera'
 import { VR3_CHECKS } from './checks'
 import { READY, SLOW_HEAD_MM_PER_MIN } from './focus'
 import { HEAD_ON_BED } from './head'
-import { ERRANDS, type Vr3, type Vr3Driver } from './info'
+import { ERRANDS, type Vr3, type Vr3Driver, type Vr3Info } from './info'
 
 /** Distance of each light source's cross from its place (mm); y points away from the user. */
 export type Offsets = Readonly<Record<LightSource, Place>>
@@ -31,6 +40,29 @@ const written = (offsets?: Offsets) => ({
   laserOffsetRed: `M531${offsetText(offsets?.red)}R`,
   laserOffsetBlue: `M531${offsetText(offsets?.blue)}B`,
 })
+
+const hasNoOffsets = ({ laserOffsetRed, laserOffsetBlue }: Partial<Vr3Info>): boolean =>
+  isEqual({ laserOffsetRed, laserOffsetBlue }, written())
+
+/**
+ * Asks before a job while somebody else calibrates the light sources: until he is done they burn beside the design, and
+ * the machine calls itself idle.
+ */
+export const lightsMeet: Check<Vr3> = {
+  name: 'lightsMeet',
+  async refuses(machine, { signal }) {
+    const { driver, info, app } = machine
+    const told = driver && (await unlessSilent(machine, driver.readOffsets()))
+    if (!told || !hasNoOffsets(told) || hasNoOffsets(info)) return false
+    const question = {
+      title: 'device.qx402.red_blue_text.calibration',
+      content: 'device.process.device_is_working',
+      yes: 'device.process.edge_collision_prompt_confirm',
+      no: 'device.modal.cancel',
+    }
+    return (await app.ask(question, signal)) !== 'yes'
+  },
+}
 
 /** Sets the offsets, gets ready to point, and shows with both beams where they meet. */
 function setUp(
