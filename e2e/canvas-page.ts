@@ -37,6 +37,8 @@ export async function openModule<T>(file: string): Promise<ModulePage<T>> {
   page.on('pageerror', (error) => errors.push(error.stack ?? error.message))
   page.on('console', (message) => message.type() === 'error' && errors.push(message.text()))
   await page.setContent('<!doctype html><body style="margin: 0"></body>')
+  // As in Firefox, which has touches all the same.
+  await page.evaluate(() => delete (window as Partial<Window>).ontouchstart)
   await page.addScriptTag({ content: output[0].code })
   return {
     page,

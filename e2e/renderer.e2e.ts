@@ -42,6 +42,19 @@ test('a drag goes on outside the object, and ends when the browser takes the fin
     'pointerup 100,110 touches none',
   ])
 
+  const pen = await page.context().newCDPSession(page)
+  for (const [type, x] of [
+    ['mousePressed', 110],
+    ['mouseMoved', 150],
+    ['mouseReleased', 150],
+  ] as const)
+    await pen.send('Input.dispatchMouseEvent', { type, x, y: 110, button: 'left', buttons: 1, pointerType: 'pen' })
+  expect(await canvas.call('takeEvents')).toEqual([
+    'start 10,10 touches none',
+    'move 50,10 touches none',
+    'pointerup 50,10 touches none',
+  ])
+
   const layFingers = await openTouch(page)
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd' | 'touchCancel', ...places: [number, number][]) =>
     layFingers(type, ...places.map(([x, y]) => ({ x, y })))
