@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest'
-import { startApp } from './harness'
+import { placeOf, startApp } from './harness'
 
 const SQUARE = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 30 30" width="30mm" height="30mm">
   <path d="M1 1h28v28h-28z" fill="none" stroke="black"/></svg>`
@@ -87,7 +87,14 @@ test.each(['phone', 'pad'] as const)(
     if (!isPhone) await tap('Test array')
     await tap('Power 26 %, Speed 68 mm/s')
     await page.getByText('Power 26 % · Speed 68 mm/s').first().waitFor()
-    if (!isPhone) await page.getByRole('dialog').getByRole('button', { name: 'Close' }).tap()
+    if (!isPhone) {
+      const close = page.getByRole('dialog').getByRole('button', { name: 'Close' })
+      await close.tap()
+      // The small card opens the large one wherever it is tapped, also on the chosen sample.
+      const { middle } = await placeOf(page.locator('.parameter-panel .matrix-picker__sample--active'))
+      await page.touchscreen.tap(middle.x, middle.y)
+      await close.tap()
+    }
     await closePanel()
 
     await tap('Process')
