@@ -7,6 +7,7 @@ import { aliases } from '../scripts/aliases'
 import { iconSprite } from '../scripts/icon-sprite'
 import type { asked as askedOfApplication, startMachine } from './pages/job/machine'
 import { findChromium } from '../scripts/lib/chromium.mjs'
+import { giveHand } from './hand'
 
 const TYPES: Record<string, string> = { '.js': 'text/javascript', '.css': 'text/css', '.html': 'text/html' }
 const SITE = 'http://job.localhost'
@@ -36,6 +37,7 @@ declare const asked: typeof askedOfApplication
 async function openJob(layout: 'phone' | 'pad', query = '') {
   const viewport = layout === 'phone' ? { width: 390, height: 844 } : { width: 1133, height: 744 }
   const page = await browser.newPage({ viewport, hasTouch: true })
+  giveHand(page)
   const errors: string[] = []
   page.on('pageerror', (error) => errors.push(error.stack ?? error.message))
   await page.route(`${SITE}/**`, (route) => {
