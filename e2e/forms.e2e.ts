@@ -145,7 +145,25 @@ test('a slider answers when its thumb is let go, and a select when its wheel is 
     await touch('touchMove', ...fingers.map(({ x, y }) => ({ x: x - 40, y })))
     await touch('touchEnd')
   }
+  // Nor when the first finger has moved before the other one lands.
+  const moved = { x: now.x - 30, y: now.y }
+  await Promise.all([
+    touch('touchStart', now),
+    touch('touchMove', moved),
+    touch('touchStart', moved, second),
+    touch('touchEnd'),
+  ])
   expect(await changes(phone)).toEqual([])
+
+  // A thumb that touches the screen later, as it holds a pad, doesn't end a drag.
+  const drag = (way: number) => ({ id: 0, x: now.x - way, y: now.y })
+  await touch('touchStart', drag(0))
+  await touch('touchMove', drag(20))
+  await page.waitForTimeout(350)
+  await touch('touchStart', drag(20), second)
+  await touch('touchMove', drag(40), second)
+  await touch('touchEnd')
+  expect(await changes(phone)).toEqual([['power', expect.any(Number)]])
 
   // A click on the bar brings the thumb, which is taken hold of at once; a mouse may stray from the bar.
   const mouse = await page.context().newCDPSession(page)
