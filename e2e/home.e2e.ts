@@ -1,4 +1,7 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { drawShapes } from './editor'
 import { pressAt, pressBack, startApp, stateOf, type App } from './harness'
 
@@ -166,4 +169,37 @@ test('a pad shows the job that runs on every page, and the way back to it', asyn
   await tap('Continue editing')
   await editorIsOpen()
   expect(app.errors).toEqual([])
+})
+
+test('covers are read once, when their cards come near the screen', async () => {
+  const dataFolder = await mkdtemp(join(tmpdir(), 'lathmere-covers-'))
+  onTestFinished(() => rm(dataFolder, { recursive: true }))
+  const count = 100
+  for (let number = 1; number <= count; number++) {
+    const folder = join(dataFolder, 'projects/local', `${number}`)
+    await mkdir(folder, { recursive: true })
+    await writeFile(join(folder, 'info.json'), JSON.stringify({ name: `${number}`, extId: 'TK2', time: -number }))
+    await writeFile(join(folder, 'project.lmr'), '{}')
+    await writeFile(
+      join(folder, 'cover'),
+      'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7',
+    )
+  }
+  const { page, close } = await startApp({ dataFolder })
+  onTestFinished(close)
+  await page.getByRole('button', { name: 'Agree and continue' }).tap()
+  const cards = page.locator('.project-card')
+  await cards.locator('img').first().waitFor()
+  const read: string[] = []
+  page.on('request', (request) => {
+    const file = /(\d+)\/cover/.exec(decodeURIComponent(request.url()))
+    if (file) read.push(file[1])
+  })
+  await page.getByRole('link', { name: 'Projects' }).tap()
+  await expect.poll(() => cards.count()).toBe(count)
+  await cards.locator('img').first().waitFor()
+  await cards.last().scrollIntoViewIfNeeded()
+  await cards.last().locator('img').waitFor()
+  expect(read.length).toBe(new Set(read).size)
+  expect(read.length).toBeLessThan(count / 2)
 })

@@ -35,6 +35,7 @@ export { default as TopBar } from './nav/TopBar.vue'
 export { default as Avatar } from './image/Avatar.vue'
 export { default as ImagePreview } from './image/ImagePreview.vue'
 export { setLazyDefaults, vLazy, type LazyOptions } from './image/lazy'
+export { useNear } from './image/near'
 export { default as Picture } from './image/Picture.vue'
 
 // Floating views
