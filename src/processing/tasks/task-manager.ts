@@ -88,11 +88,16 @@ export class TaskManager {
     return (await this.readStored().catch(() => undefined)) ?? []
   }
 
-  /** Makes one change after the other: each reads what the last one wrote. */
-  changeTaskList(change: (list: TaskRecord[]) => TaskRecord[] | void): Promise<void> {
+  /**
+   * Makes one change after the other: each reads what the last one wrote. Tasks that are over lose their pictures: those
+   * of photos take a megabyte each.
+   */
+  changeTaskList(change: (list: TaskRecord[]) => void): Promise<void> {
     const next = this.lastChange.then(async () => {
       const list = (await this.readStored()) ?? []
-      await this.files.writeJSON(LIST_FILE, change(list) ?? list)
+      change(list)
+      for (const task of list.filter(isOver)) delete task.imgUrl
+      await this.files.writeJSON(LIST_FILE, list)
     })
     this.lastChange = next.catch(() => undefined)
     return next

@@ -45,9 +45,9 @@ test('a job from its start to the history', async () => {
   await vi.advanceTimersByTimeAsync(300)
   await finishing
   expect(list.taskList.historyTasks.map(({ id }) => id)).toEqual(['a'])
-  expect((await tasks.readTaskList()).map(({ id, currentStatus }) => [id, currentStatus])).toEqual([
-    ['b', 'START_PROCESS'],
-    ['a', 'FINISH_PROCESS'],
+  expect((await tasks.readTaskList()).map(({ id, currentStatus, imgUrl }) => [id, currentStatus, imgUrl])).toEqual([
+    ['b', 'START_PROCESS', 'x'],
+    ['a', 'FINISH_PROCESS', undefined],
   ])
 })
 
