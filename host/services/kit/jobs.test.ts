@@ -65,6 +65,9 @@ test('nothing is left of programs, print data and layers that are stopped', asyn
     sliceImage(3, 'task/depths.png', 'task/layers', 'slow'),
   ].map((making) => expect(making).rejects.toThrow('cancelled'))
   await halfWritten(/gcode.txt.*part.*0\.mbd.*slow-1\.png/)
+  await genGCodeCancel('task/layers/slow')
+  await stopped[2]
+  expect(names().join()).toMatch(/gcode.txt.*part/)
   await genGCodeCancel()
   await Promise.all(stopped)
   expect(names().filter((name) => /\./.test(name))).toEqual([])

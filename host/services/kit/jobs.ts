@@ -58,7 +58,7 @@ export function jobMethods({ processes, paths, temp, unfinished }: Kit) {
     sliceImage: (count, picture, folder, id) =>
       planned(async () => {
         const name = plainName(String(id ?? basename(picture, extname(picture))))
-        const layers = paths.write(join(folder, `${name}-layers`))
+        const layers = paths.write(join(folder, name))
         void unfinished.end(layers)
         const request = { picture: paths.read(picture), id: name, count }
         await unfinished.make({

@@ -376,6 +376,20 @@ test('the head never sinks below the bed for a relief', async () => {
   expect(device.complaints).toEqual(['burns out of focus'])
 })
 
+test('whoever leaves while the layers of a relief are made ends that, too', async () => {
+  const page = await reliefPage()
+  const end = vi.spyOn(testPage.kit, 'killGcodeGenerate')
+  const leaving = new AbortController()
+  vi.spyOn(testPage.kit, 'sliceImage').mockImplementationOnce(async (_count, _picture, folder, id) => {
+    leaving.abort()
+    expect(end).toHaveBeenCalledExactlyOnceWith(folder + id)
+    throw new Error('cancelled')
+  })
+  const { machine } = await connect({}, page)
+  const job = await prepareJob(machine, page, 'burn', leaving.signal)
+  await expect(makePrograms(machine, job, frameSettings(machine), leaving.signal)).rejects.toThrow('cancelled')
+})
+
 test('a relief is burnt layer by layer where it is dark, and the head comes back from its depth', async () => {
   const page = await reliefPage()
   const { machine, device } = await connect({}, page)
