@@ -44,7 +44,7 @@ test('a drawing that is opened with the start keeps its fonts', async () => {
   expect(font).toBe('Lobster')
 })
 
-test('a drawing whose font is missing comes with another one, and a notice says so', async () => {
+test('a drawing comes with another font where its own is missing, and smaller than the bed, and notices say so', async () => {
   const { page } = app
   const tap = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).first().tap()
   await tap('Agree and continue')
@@ -55,11 +55,15 @@ test('a drawing whose font is missing comes with another one, and a notice says 
   await tap('Image')
   const chooser = page.waitForEvent('filechooser')
   await tap(/^File/)
-  const drawing = '<svg xmlns="http://www.w3.org/2000/svg"><text y="9" font-family="No Such Font">Hi</text></svg>'
+  const text = '<text font-size="20" text-decoration="underline" font-family="No Such Font">Hi</text>'
+  const shapes = `<rect width="600" height="300" fill="none" stroke="red"/>${text}`
+  const drawing = `<svg xmlns="http://www.w3.org/2000/svg" width="600mm" viewBox="0 0 600 300">${shapes}</svg>`
   await (await chooser).setFiles({ name: 'a.svg', mimeType: 'image/svg+xml', buffer: Buffer.from(drawing) })
   await page.getByText('Typeface not supported').waitFor()
   await tap('Confirm')
-  const font = () => page.evaluate(() => dCanvasManager.selection.records[0]?.style?.fontFamily)
+  await page.getByText('Not imported: underlines.').waitFor()
+  await page.getByText(/Original size: 600 mm × \d+/).waitFor()
+  const font = () => page.evaluate(() => dCanvasManager.selection.records.at(-1)?.style?.fontFamily)
   await expect.poll(font).toBe('Lato')
   expect(app.errors).toEqual([])
 })

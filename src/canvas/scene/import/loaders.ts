@@ -39,8 +39,8 @@ async function loadBitmap({ source, width, height }: BitmapResource): Promise<{ 
 }
 
 async function loadSVG(options: SVGImportOptions) {
-  const { result, lossFonts = [], leftOut } = await loadSVGAsDisplays(options)
-  return { root: result ?? undefined, lossFonts: [...lossFonts], leftOut }
+  const { result, lossFonts = [], ...about } = await loadSVGAsDisplays(options)
+  return { root: result ?? undefined, lossFonts: [...lossFonts], ...about }
 }
 
 /** The loaders by the names under which canvases know them. */

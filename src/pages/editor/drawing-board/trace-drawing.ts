@@ -41,7 +41,10 @@ function cutSheet(sheet: HTMLCanvasElement, { x, y, width, height }: Rect, scale
   return context.getImageData(0, 0, canvas.width, canvas.height)
 }
 
-/** The outlines of a part of the sheet as a document in millimetres, as large as they are on the screen. */
+/**
+ * The outlines of a part of the sheet as a document, as large as they are on the screen. A unit is a millimetre, which
+ * the document doesn't say: what was drawn by hand has no real size.
+ */
 export async function traceDrawing(sheet: HTMLCanvasElement, box: Rect, ratio: number): Promise<string> {
   const image = cutSheet(sheet, box, TRACED_PER_PIXEL / ratio)
   const options = { aberrationThreshold: 100, turdsize: LARGEST_SPECK, alphamax: 1, layeredByColor: false }
@@ -49,7 +52,7 @@ export async function traceDrawing(sheet: HTMLCanvasElement, box: Rect, ratio: n
   if (typeof path !== 'string' || !path.includes('M')) throw new Error('the drawing was not traced')
   const [width, height] = [image.width, image.height].map((length) => (length * MM_PER_TRACED).toFixed(3))
   return (
-    `<svg xmlns="http://www.w3.org/2000/svg" width="${width}mm" height="${height}mm" viewBox="0 0 ${width} ${height}">` +
+    `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" viewBox="0 0 ${width} ${height}">` +
     `<path fill-rule="evenodd" transform="scale(${MM_PER_TRACED})" d="${path.trim()}"/></svg>`
   )
 }
