@@ -88,6 +88,8 @@ test('what has no area cannot be filled', async () => {
   const hatched = { importVector: true }
   expect([isRefused({}), isRefused({ type: 'PATH', isClosePath: false })]).toEqual([false, false])
   expect([isRefused({ height: 0 }), isRefused({ height: 0 }, hatched)]).toEqual([true, false])
+  const spokes = 'M0 0L5 5M0 5C1 4 4 1 5 0'
+  expect([isRefused({ path: spokes }), isRefused({ path: `${spokes}V5` })]).toEqual([true, false])
   const letters = { isClosePath: false }
   expect([isRefused(letters), isRefused(letters, hatched), isRefused({ ...letters, isFill: false })]).toEqual([
     true,

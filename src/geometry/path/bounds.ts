@@ -112,3 +112,26 @@ export function getPathStringBounds(
 }
 
 export const getPathBBox = (d: string): Rect => getPathStringBounds(d, { isTight: true })
+
+/** Whether a path has an area that could be filled: straight lines have none. */
+export function hasArea(path: PathData): boolean {
+  for (const contour of path.iterateContours({ unArc: true }))
+    // A curve is straight if its handles lie in line with its ends.
+    if (!isInLine(contour.flatMap(({ values = [] }) => values))) return true
+  return false
+}
+
+function isInLine(points: readonly number[]): boolean {
+  const [left, top] = points
+  let area = 0
+  let reach = 0
+  for (let i = 2; i + 3 < points.length; i += 2) {
+    const x = points[i] - left
+    const y = points[i + 1] - top
+    const nextX = points[i + 2] - left
+    const nextY = points[i + 3] - top
+    area += Math.abs(x * nextY - y * nextX)
+    reach = Math.max(reach, x * x + y * y, nextX * nextX + nextY * nextY)
+  }
+  return area <= 1e-6 * reach
+}

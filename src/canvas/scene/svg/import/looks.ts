@@ -28,23 +28,6 @@ export const readPaint = (css: CSSStyleDeclaration) => ({
   area: isShown(css.fill, css.fillOpacity) ? toScreenColor(css.fill) : undefined,
 })
 
-/** Whether the path has an area: nobody sees that of a straight line, whatever its colour. */
-export const hasArea = (path: PathData): boolean =>
-  path.getContours().some((contour) => {
-    const [left, top] = contour
-    let area = 0
-    let reach = 0
-    for (let i = 2; i + 3 < contour.length; i += 2) {
-      const x = contour[i] - left
-      const y = contour[i + 1] - top
-      const nextX = contour[i + 2] - left
-      const nextY = contour[i + 3] - top
-      area += Math.abs(x * nextY - y * nextX)
-      reach = Math.max(reach, x * x + y * y, nextX * nextX + nextY * nextY)
-    }
-    return area > 1e-6 * reach
-  })
-
 const WHITE = 'rgb(255, 255, 255)'
 
 /** Whether a mask shows what lies within its shapes as it is, and nothing else. */
