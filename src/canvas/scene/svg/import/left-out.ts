@@ -1,5 +1,11 @@
 import { readPaint } from './looks'
+import { isSafeReference } from './sanitize'
 import { getReference } from './use'
+
+function isLinked(element: Element): boolean {
+  const reference = getReference(element)
+  return !!reference && !isSafeReference(reference)
+}
 
 /** Kinds of things in a drawing that can't be taken in, by the names that the notice has for them. */
 export function findLeftOut(svg: SVGSVGElement): string[] {
@@ -14,7 +20,7 @@ export function findLeftOut(svg: SVGSVGElement): string[] {
     texts: has('foreignObject, flowRoot', (element) => hasText(element) && !element.closest('switch')),
     patterns: has('pattern', isUsed),
     arrowheads: has('marker', isUsed),
-    linked_pictures: has('image, use', (element) => /^(?!data:|#)./.test(getReference(element))),
+    linked_pictures: has('image, use', isLinked),
   }
   return Object.entries(kinds).flatMap(([kind, isThere]) => (isThere ? [kind] : []))
 }

@@ -73,7 +73,8 @@ const STYLE_PROPERTIES = [
 const isOwnPart = (value: string): boolean =>
   /^\s*url\(\s*["']?#[^"'()\\]*["']?\s*\)\s*$/.test(value) || !/\\|image|src|url\(\s*["']?\s*[^#"'\s]/i.test(value)
 
-const isSafeReference = (value: string): boolean => /^\s*(#|data:(img|image)\/)/.test(value)
+/** Whether it leads to a part of the drawing, or to a picture that the drawing holds. */
+export const isSafeReference = (value: string): boolean => /^\s*(#|data:(img|image)\/)/.test(value)
 
 const isSafeValue = (name: string, value: string): boolean =>
   REFERENCES.includes(name) || isVariable(name) ? isOwnPart(value) : !/\\|url|image|src/i.test(value)
