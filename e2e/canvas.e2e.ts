@@ -472,3 +472,36 @@ test('a walk of 500 actions can be undone and done again', async () => {
 test('nothing went wrong in the page', () => {
   expect(canvas.errors).toEqual([])
 })
+
+test('a piece bears a design once, however often it is filled, and keeps what was drawn there by hand', async () => {
+  const ring = { type: 'RECT', y: 40, isFill: false } as const
+  await canvas.call(
+    'add',
+    { ...ring, id: 'outer', x: 40, width: 40, height: 40 },
+    // Duplicated from the other one, and filled on its own.
+    { ...ring, id: 'inner', sourceId: 'outer', x: 50, y: 50, width: 20, height: 20 },
+  )
+  const places = async () => (await corners()).map(String).sort()
+  const PIECES = [60, 160, 260]
+  const fill = async (id: string, from: number) => {
+    await canvas.call('selectWithin', id)
+    await canvas.call('fillPlaces', ...PIECES.filter((x) => x !== from).map((x): Place => [x, 60]))
+  }
+  await fill('outer', 60)
+  await fill('inner', 60)
+  const filled = ['140,40', '150,50', '240,40', '250,50', '40,40', '50,50']
+  expect(await places()).toEqual(filled)
+
+  await fill('outer', 60)
+  expect(await places()).toEqual(filled)
+  // Any of the copies may be filled again, the first one gives way then.
+  const copy = (await canvas.call('records')).find(({ x }) => Math.round(x) === 240)!
+  await fill(copy.id, 260)
+  expect(await places()).toEqual(filled)
+  const ids = async () => (await canvas.call('records')).map(({ id }) => id).sort()
+  const last = await ids()
+  expect(last).not.toContain('outer')
+  await canvas.call('undo')
+  expect(await ids()).toContain('outer')
+  expect(await places()).toEqual(filled)
+})

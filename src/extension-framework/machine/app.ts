@@ -187,8 +187,9 @@ export interface App {
     /** Copy of the selection, to be put onto other places; nothing without a selection. */
     readonly motif: Motif | undefined
     /**
-     * Of the open page. All copies are one step for who takes them back, and none when they do not last. Answers what
-     * takes them away, and calls `onGone` once nothing is left of them, whoever has removed them.
+     * Of the open page. All copies are one step for who takes them back, and none when they do not last. Lasting ones
+     * take the place of earlier ones. Answers what takes them away, and calls `onGone` once nothing is left of them,
+     * whoever has removed them.
      */
     placeMotif(motif: Motif, places: readonly MotifPlace[], isLasting?: boolean, onGone?: () => void): () => void
     isPagePanelOpen: boolean

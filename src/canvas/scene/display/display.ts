@@ -45,6 +45,7 @@ const PLAIN_FIELDS = [
   'visibleState',
   'lockState',
   'resourceOrigin',
+  'motifId',
 ] as const
 
 /** Members that only some kinds of elements have. */
@@ -91,6 +92,7 @@ export class Display extends ShapeContainer {
   isValid = true
   originColor = '#000000'
   sourceId: string | undefined
+  motifId: string | undefined
   layerTag: string | undefined
   layerColor: string | undefined
   enableTransform = true
@@ -187,6 +189,7 @@ export class Display extends ShapeContainer {
       isClosePath: this.isClosePath,
       zOrder: this.zOrder,
       sourceId: this.sourceId,
+      motifId: this.motifId,
       groupTag: this.groupTag,
       layerTag: this.layerTag,
       layerColor: this.layerColor,

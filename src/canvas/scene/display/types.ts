@@ -82,6 +82,8 @@ export interface DisplayJSON extends PlacementJSON, Partial<BitmapAttributes>, P
   isClosePath: boolean
   zOrder: number
   sourceId?: string
+  /** Id of the first element of a design that was filled onto many pieces; all copies have it. */
+  motifId?: string
   groupTag: string
   layerTag?: string
   /** "#rrggbb". */

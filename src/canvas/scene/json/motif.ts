@@ -13,6 +13,9 @@ export interface MotifPlace extends Point {
   readonly angle: number
 }
 
+/** What all copies of an element have in common, and that element itself. */
+export const motifIdOf = ({ id, motifId }: Pick<DisplayJSON, 'id' | 'motifId'>): string => motifId ?? id
+
 /** A copy moved by a matrix, a text with its glyphs. A picture's data stay one and the same text. */
 export const movedCopy = (source: DisplayJSON, matrix: Matrix2D): DisplayJSON =>
   transformJSON({ ...cloneDeep(source), sourceId: source.id, id: newId() }, matrix)
@@ -22,6 +25,6 @@ export function copiesAt({ records, ...middle }: Motif, places: readonly MotifPl
   return places.map(({ x, y, angle }) => {
     const turn = rotationAbout(middle, (angle * Math.PI) / 180)
     const matrix = chainMatrices(turn, translation(x - middle.x, y - middle.y))
-    return records.map((record) => movedCopy(record, matrix))
+    return records.map((record) => ({ ...movedCopy(record, matrix), motifId: motifIdOf(record) }))
   })
 }
