@@ -133,6 +133,23 @@ test.each([
   await page.close()
 })
 
+test('a second press on "Start" that a busy pad hears late is no "Cancel"; one that is meant ends the sending', async () => {
+  const { page } = await openJob('pad')
+  await tap(page, 'Got it')
+  const late = await page.evaluateHandle(() => new MouseEvent('click', { bubbles: true }))
+  await tap(page, 'Start')
+  await page.getByText('Sending the job').waitFor()
+  const cancel = page.getByRole('button', { name: 'Cancel', exact: true })
+  await cancel.evaluate((button, press) => button.dispatchEvent(press), late)
+  const notSent = page.getByText("The job wasn't sent")
+  // The second half of a double tap would mean nothing, either.
+  await page.waitForTimeout(500)
+  expect(await notSent.count()).toBe(0)
+  await cancel.tap()
+  await notSent.waitFor()
+  await page.close()
+})
+
 test('a job that was to wait, and burns already, is not ended by the next one', async () => {
   const { page } = await openJob('phone', 'older=1&busy=1')
   await page.waitForFunction(() => asked.value.includes('device.process.device_is_working'))
