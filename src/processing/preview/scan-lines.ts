@@ -46,23 +46,31 @@ function movesOf({ count }: PointRecord, test: (end: number) => boolean): Uint32
  */
 export function createBands(record: PointRecord, clipDistance: { value: number }): Mesh {
   const { places, distances, lineWidth } = record
-  const [corners, position, travelled, share, row, shades]: number[][] = [[], [], [], [], [], []]
-  for (const band of findBands(record)) {
+  const [corners, position, travelled, share, row]: number[][] = [[], [], [], [], []]
+  const bands = findBands(record)
+  const shadeCount = bands.reduce((sum, band) => sum + countShades(record, band), 0)
+  const table = new Uint8Array(TABLE_WIDTH * (Math.ceil(shadeCount / TABLE_WIDTH) || 1))
+  let first = 0
+  for (const band of bands) {
     const { from, to } = band
     const alongX = places[2 * to] - places[2 * from]
     const alongY = places[2 * to + 1] - places[2 * from + 1]
     const half = lineWidth / 2 / (distanceBetween(places, from, to) || 1)
-    const first = shades.length
-    addShades(shades, record, band)
+    const count = countShades(record, band)
+    fillShades(table.subarray(first, first + count), record, band)
     corners.push(...TRIANGLES.map((corner) => position.length / 3 + corner))
     for (const point of [from, to])
       for (const side of [half, -half]) {
         position.push(places[2 * point] - alongY * side, places[2 * point + 1] + alongX * side, 0)
         travelled.push(distances[point])
         share.push(point === from ? 0 : 1)
-        row.push(first, shades.length - first)
+        row.push(first, count)
       }
+    first += count
   }
+  // Graphics cards take long lists only as pictures.
+  const shades = new DataTexture(table, TABLE_WIDTH, table.length / TABLE_WIDTH, RedFormat)
+  shades.needsUpdate = true
   const geometry = new BufferGeometry()
     .setIndex(corners)
     .setAttribute('position', new Float32BufferAttribute(position, 3))
@@ -72,7 +80,7 @@ export function createBands(record: PointRecord, clipDistance: { value: number }
   const material = new ShaderMaterial({
     vertexShader: BAND_VERTEX,
     fragmentShader: BAND_FRAGMENT,
-    uniforms: { clipDistance, shades: { value: createShadeTable(shades) } },
+    uniforms: { clipDistance, shades: { value: shades } },
     transparent: true,
     side: DoubleSide,
     // What is burnt stays dark, also where a photo follows.
@@ -124,26 +132,18 @@ function distanceBetween(places: Float32Array, from: number, to: number): number
   return Math.sqrt(x * x + y * y)
 }
 
-/** Adds the shades along a band, from 0 for black to 255. */
-function addShades(shades: number[], { places, powers, lineWidth }: PointRecord, { from, to }: Band): void {
-  const length = distanceBetween(places, from, to)
-  const first = shades.length
-  const count = to === from + 1 ? 1 : Math.ceil((SHADES_PER_WIDTH * length) / lineWidth)
-  for (let end = from + 1; end <= to; end++) {
-    const shade = Math.floor((1 - Math.min(powers[end] / 1000, 1)) * 255)
-    const last = first + Math.round((distanceBetween(places, from, end) / length) * count)
-    while (shades.length < last) shades.push(shade)
-  }
-}
+const countShades = ({ places, lineWidth }: PointRecord, { from, to }: Band): number =>
+  to === from + 1 ? 1 : Math.ceil((SHADES_PER_WIDTH * distanceBetween(places, from, to)) / lineWidth)
 
-/** Graphics cards take long lists only as pictures. */
-function createShadeTable(shades: readonly number[]): DataTexture {
-  const height = Math.ceil(shades.length / TABLE_WIDTH) || 1
-  const table = new Uint8Array(TABLE_WIDTH * height)
-  table.set(shades)
-  const texture = new DataTexture(table, TABLE_WIDTH, height, RedFormat)
-  texture.needsUpdate = true
-  return texture
+/** Fills a row with the shades along a band, from 0 for black to 255. */
+function fillShades(row: Uint8Array, { places, powers }: PointRecord, { from, to }: Band): void {
+  const length = distanceBetween(places, from, to)
+  let start = 0
+  for (let end = from + 1; end <= to; end++) {
+    const stop = Math.round((distanceBetween(places, from, end) / length) * row.length)
+    row.fill((1 - Math.min(powers[end] / 1000, 1)) * 255, start, stop)
+    start = stop
+  }
 }
 
 /** The ways between them, as pairs of points. Nothing of a way is burnt, though one point ends a burnt line. */
