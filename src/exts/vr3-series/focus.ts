@@ -114,7 +114,9 @@ export const readHeight = (machine: Vr3): Promise<unknown> =>
   askHeight(machine, async () => machine.update({ z: await machine.driver!.height() }))
 
 /** Whether the piece at the machine is that of the open page: a job that waits, or was opened later, may be of another. */
-function isOfOpenPage({ app, info }: Vr3): boolean {
+function isOfOpenPage(machine: Vr3): boolean {
+  const { app, info } = machine
+  if (app.editor.machine !== machine) return false
   const { name, query } = app.router.currentRoute.value
   return name === 'process' ? !query.taskId : info.status !== PROCESSING_EVENT.BEFORE_START
 }
