@@ -9,6 +9,8 @@ import { isFraming, isWorking, nameElsewhere, type Machine } from './machine'
 const STOP_LIMIT = 3000
 /** Milliseconds after which a stop without an answer has reached its machine, or is lost. */
 const ARRIVAL_LIMIT = 20_000
+/** Error code of a request that nobody has answered in its time. */
+const UNANSWERED = 'ECONNABORTED'
 /** Milliseconds in which a machine that has ended its work says so. */
 const WORD_LIMIT = 2000
 
@@ -22,9 +24,9 @@ async function untilArrived(stop: Promise<unknown>, link?: Link): Promise<void> 
   const limit = sleep(ARRIVAL_LIMIT)
   try {
     await Promise.race([stop, limit])
-  } catch {
-    // Who loses the link only hears no answer any more: the stop itself is still on its way.
-    if (link?.closed.aborted) await limit
+  } catch (error) {
+    // Who has waited too long, or loses the link, only hears no answer any more: the stop itself is still on its way.
+    if ((error as { code?: unknown }).code === UNANSWERED || link?.closed.aborted) await limit
   }
 }
 
