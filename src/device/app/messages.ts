@@ -42,7 +42,7 @@ export const askUser: App['ask'] = (question, signal) => {
       cancelTxt: no,
       hasCancel: !!no,
       hasClose: isCloseable,
-      closeOnEscape: !!no,
+      escapeMeans: no ? 'close' : 'nothing',
       popZIndex: 4000,
       onConfirm: () => resolve('yes'),
       onCancel: () => resolve('no'),

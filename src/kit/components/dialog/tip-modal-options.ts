@@ -1,3 +1,5 @@
+import type { EscapeMeaning } from './actions'
+
 /** Options of every tip dialog; the texts arrive translated. */
 export interface TipModalOptions {
   title?: string
@@ -10,10 +12,7 @@ export interface TipModalOptions {
   confirmTxt?: string
   hasCancel?: boolean
   cancelTxt?: string
-  /** Off where "no" gives up something that cannot be brought back. */
-  cancelOnEscape?: boolean
-  /** Escape is no answer, also without a close mark. */
-  closeOnEscape?: boolean
+  escapeMeans?: EscapeMeaning
   closeOnCancel?: boolean
   hasClose?: boolean
   /** A link to more, which also closes the dialog. */

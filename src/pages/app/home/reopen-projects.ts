@@ -51,7 +51,7 @@ async function ask(router: Router, count: number): Promise<Answer> {
       content: 'mobile.projects.cache_notice',
       confirmTxt: 'mobile.projects.continue_cache',
       cancelTxt: isOne ? 'mobile.projects.abandon_cache' : 'mobile.projects.abandon_all',
-      cancelOnEscape: false,
+      escapeMeans: 'nothing',
       onConfirm: () => resolve('continue'),
       onCancel: () => resolve('discard'),
       onClose: () => resolve('later'),
