@@ -469,10 +469,6 @@ test('a walk of 500 actions can be undone and done again', async () => {
   expect(await canvas.call('walk', 500, 1)).toBeUndefined()
 })
 
-test('nothing went wrong in the page', () => {
-  expect(canvas.errors).toEqual([])
-})
-
 test('a piece bears a design once, however often it is filled, and keeps what was drawn there by hand', async () => {
   const ring = { type: 'RECT', y: 40, isFill: false } as const
   await canvas.call(
@@ -504,4 +500,8 @@ test('a piece bears a design once, however often it is filled, and keeps what wa
   await canvas.call('undo')
   expect(await ids()).toContain('outer')
   expect(await places()).toEqual(filled)
+})
+
+test('nothing went wrong in the page', () => {
+  expect(canvas.errors).toEqual([])
 })

@@ -18,7 +18,7 @@ test('the first start asks for consent; language and files are there after a rel
   await page.getByRole('link', { name: 'Projects' }).tap()
   await page.getByRole('heading', { name: 'Projects' }).waitFor()
 
-  // The page needs none to go on.
+  // The page goes on without its cookies.
   await app.context.clearCookies()
   await page.evaluate(async () => {
     await DE.settingManager.updateLangKey('zh-CN')

@@ -29,7 +29,7 @@ export interface TestCard {
   speeds: number[]
   /** Name of the light source that burns it, where the machine has several. */
   light?: string
-  /** That of the material on which it is burnt, where the user has told it (mm). */
+  /** Thickness of the material on which it is burnt (mm), where the user has told it. */
   thickness?: number | null
   /** Parameters from which the card was made. */
   order: [MatrixParams, CardAbout]
