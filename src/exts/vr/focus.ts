@@ -53,7 +53,7 @@ export function isAsFocused({ info: { z, focused } }: Vr, { mode, form }: Job): 
 }
 
 /** Thickness of the job's material as it is usually sold (mm). */
-export const materialThickness = ({ app }: Vr<any, any>, { form }: Job): number | null | undefined =>
+const materialThickness = ({ app }: Vr<any, any>, { form }: Job): number | null | undefined =>
   app.form.materials.find(({ id }) => id === form.material)?.thickness
 
 /** Thickness of what is worked (mm). 0 is that of the bare bed: where a material was chosen, its own counts. */
