@@ -55,8 +55,7 @@ export const lightsMeet: Check<Vr3> = {
     const told = driver && (await unlessSilent(machine, driver.readOffsets()))
     if (!told || !hasNoOffsets(told) || hasNoOffsets(info)) return false
     const question = {
-      title: 'device.qx402.red_blue_text.calibration',
-      content: 'device.process.device_is_working',
+      content: 'device.qx402.calibrated_now',
       yes: 'device.process.edge_collision_prompt_confirm',
       no: 'device.modal.cancel',
     }
