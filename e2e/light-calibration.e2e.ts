@@ -37,6 +37,8 @@ test('both light sources burn where the design lies once they are lined up', asy
   await press({ action: 'thickness', value: 0.3 })
   await page.evaluate(() => DE.deviceManager.machine!.app.router.push('/device-setting'))
   await page.waitForURL(/device-setting/)
+  // This row comes a moment later than the others, and moves those below it.
+  await told('Hotspot password')
   await page.getByText('Device settings', { exact: true }).first().tap()
   await shot('settings')
   await tap('Start calibration')
