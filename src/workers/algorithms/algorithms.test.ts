@@ -147,6 +147,13 @@ describe('paths', () => {
     expect(uniteStrokes(kit, united)).toBe(united)
   })
 
+  test('a hole that touches the outline of its letter stays one', async () => {
+    const kit = await loadPathKit(readFileSync(resolve('node_modules/pathkit-wasm/bin/pathkit.wasm')))
+    const united = uniteStrokes(kit, 'M0 0h10v10h-10zM9 1h9v2h-9zM10 5L5 3V7z')
+    const contours = new PathData().addString(united).getContours().map(combinePoints)
+    expect(contours.map(isHole)).toEqual([false, true])
+  })
+
   test('a circle of many short lines becomes a few curves, a square stays one', () => {
     const circle =
       'M' +

@@ -34,7 +34,7 @@ export function nestContours(contours: readonly number[][], isClosed: (index: nu
       if (right[j] < left[i]) continue
       active[kept++] = j
       if (right[j] < right[i] || top[j] > top[i] || bottom[j] < bottom[i]) continue
-      if (!new Path([contours[j]]).hitEvenOdd(contours[i][0], contours[i][1])) continue
+      if (!new Path([contours[j]]).hitEvenOdd(...middleOfFirstSide(contours[i]))) continue
       result[i].around.push(j)
       if (result[i].parent < 0 || area(j) < area(result[i].parent)) result[i].parent = j
     }
@@ -42,4 +42,9 @@ export function nestContours(contours: readonly number[][], isClosed: (index: nu
     if (isClosed(i)) for (let band = bandOf(top[i]); band <= bandOf(bottom[i]); band++) bands[band].push(i)
   }
   return result
+}
+
+/** Contours that touch do so at their corners. */
+function middleOfFirstSide([x, y, nextX = x, nextY = y]: readonly number[]): [x: number, y: number] {
+  return [(x + nextX) / 2, (y + nextY) / 2]
 }
