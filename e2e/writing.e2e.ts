@@ -199,9 +199,9 @@ test('the knob beside a text bends it, and a double click makes it straight agai
   await canvas.page.waitForTimeout(400)
   const bent = await canvas.call('curve')
   expect(bent.curveY).toBeGreaterThan(15)
-  const first = await canvas.call('placeOf', 0)
-  await doubleClick(canvas.page, first.x, first.y)
-  await expect.poll(read).toEqual(['|All round'])
+  const letter = await canvas.call('placeOf', 4)
+  await doubleClick(canvas.page, letter.x, letter.y)
+  await expect.poll(read).toEqual(['All |round'])
   await keyboard.press('Escape')
   await canvas.page.waitForTimeout(400)
 

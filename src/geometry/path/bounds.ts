@@ -3,6 +3,7 @@ import type { Matrix2D } from '../matrix'
 import { arcOfCommand } from './arc'
 import type { PathSink, PathWalk } from './commands'
 import { PathData } from './path-data'
+import { ApproximateBoundsSink } from './sinks'
 
 /** The exact box of what a path draws. Moves without drawing do not count. */
 export class TightBoundsSink implements PathSink {
@@ -103,11 +104,9 @@ export function getPathStringBounds(
   path: string | PathData,
   { matrix, isTight = false }: PathBoundsOptions = {},
 ): Rect {
-  let data = path instanceof PathData ? path : new PathData().addString(path)
-  if (matrix) data = data.clone().transform(matrix)
-  if (!isTight) return boundsToRectangle(data.getApproximateBounds().bounds)
-  const sink = new TightBoundsSink()
-  data.runOn({ path: sink, unArc: false })
+  const data = path instanceof PathData ? path : new PathData().addString(path)
+  const sink = isTight ? new TightBoundsSink() : new ApproximateBoundsSink()
+  data.runOn({ path: sink, unArc: !isTight }, matrix)
   return boundsToRectangle(sink.bounds)
 }
 

@@ -123,16 +123,11 @@ export class PathData {
 
   /** Maps the path; numbers are rounded to `fractionPrecision` decimals. */
   transform(matrix: Matrix2D, { fractionPrecision }: { fractionPrecision?: number } = {}): this {
-    const { a, b, c, d, tx, ty } = matrix
     const unit = fractionPrecision !== undefined && fractionPrecision <= 15 ? 10 ** fractionPrecision : 0
     const { commands } = this
     this.commands = []
     for (const { type, values = [] } of commands) {
-      const mapped = type === 'A' ? transformArc(values, matrix) : new Array<number>(values.length)
-      for (let i = 0; type !== 'A' && i < values.length; i += 2) {
-        mapped[i] = a * values[i] + c * values[i + 1] + tx
-        mapped[i + 1] = b * values[i] + d * values[i + 1] + ty
-      }
+      const mapped = mapValues(type, values, matrix)
       if (unit) for (let i = 0; i < mapped.length; i++) mapped[i] = Math.round(mapped[i] * unit) / unit
       this.addCommand({ type, values: mapped })
     }
@@ -184,10 +179,13 @@ export class PathData {
     for (const contour of this.iterateContours(options)) yield PathData.fromCommands(contour)
   }
 
-  /** Walks the path into a sink; the walker answers for what it passed. */
-  runOn(target: PathCommandWalker | { path: PathSink; unArc?: boolean }): PathCommandWalker {
+  /** Walks the path, mapped by a matrix if one is given, into a sink; the walker answers for what it passed. */
+  runOn(target: PathCommandWalker | { path: PathSink; unArc?: boolean }, matrix?: Matrix2D | null): PathCommandWalker {
     const walker = target instanceof PathCommandWalker ? target : new PathCommandWalker(target)
-    for (const command of this.commands) walker.nextCommand(command)
+    for (const command of this.commands) {
+      const { type, values = [] } = command
+      walker.nextCommand(matrix ? { type, values: mapValues(type, values, matrix) } : command)
+    }
     walker.doneCommand()
     return walker
   }
@@ -239,6 +237,18 @@ export class PathData {
     reader.advance(kind)
     return this
   }
+}
+
+/** Maps the numbers of a stored command. */
+function mapValues(type: string, values: readonly number[], matrix: Matrix2D): number[] {
+  if (type === 'A') return transformArc(values, matrix)
+  const { a, b, c, d, tx, ty } = matrix
+  const mapped = new Array<number>(values.length)
+  for (let i = 0; i < values.length; i += 2) {
+    mapped[i] = a * values[i] + c * values[i + 1] + tx
+    mapped[i + 1] = b * values[i] + d * values[i + 1] + ty
+  }
+  return mapped
 }
 
 /** The curves that stand for the arc just read. */

@@ -10,7 +10,7 @@ import {
   emptyBounds,
   getMatrixRelativeTo,
   invertMatrix,
-  isTilted,
+  isEmptyBounds,
   mapPoint,
   matrixOfTransform,
   rectCorners,
@@ -21,21 +21,25 @@ import {
 } from '@/geometry'
 import { sceneChildren, worldMatrix } from '../../renderer'
 import type { Display } from './display'
-import { GraphicsDisplay } from './graphics'
 
-/** A display whose frame is not simply its local bounds, such as a masked bitmap. */
-type FramedDisplay = Container & { getTransformerBounds?(): { localBounds: Rect; transform: Matrix2D } }
+type FramedDisplay = Container & {
+  /** For a display whose frame is not simply its local bounds, such as a masked bitmap. */
+  getTransformerBounds?(): { localBounds: Rect; transform: Matrix2D }
+  getVisibleBounds?(matrix: Matrix2D): Bounds
+}
 
-/** The corners of a display's frame on the screen, in the order of the display's own corners. */
-export function getDisplayCorners(display: FramedDisplay): Point[] {
+/**
+ * The corners of a display's frame on the screen, which a matrix may turn, in the order of the display's own corners.
+ */
+export function getDisplayCorners(display: FramedDisplay, turn = createMatrix()): Point[] {
   const frame = display.getTransformerBounds?.()
   return frame
-    ? rectCorners(frame.localBounds, frame.transform)
-    : boundsCorners(display.getLocalBounds(), worldMatrix(display))
+    ? rectCorners(frame.localBounds, chainMatrices(frame.transform, turn))
+    : boundsCorners(display.getLocalBounds(), chainMatrices(worldMatrix(display), turn))
 }
 
 /** Parts that make up a display's frame: a text is measured by its glyphs, of which a blank has no size. */
-function getMeasuredParts(display: FramedDisplay): Container[] {
+function getMeasuredParts(display: FramedDisplay): FramedDisplay[] {
   const parts = display.getTransformerBounds ? [] : sceneChildren(display)
   if (parts.length === 0) return [display]
   return parts.filter((part) => {
@@ -44,25 +48,30 @@ function getMeasuredParts(display: FramedDisplay): Container[] {
   })
 }
 
+const isSlanted = (from: Point, to: Point): boolean => from.x !== to.x && from.y !== to.y
+
 /** The box around displays on the screen, which a matrix may turn first. Around tilted ones it is as small as can be. */
 export function measureDisplays(displays: Iterable<FramedDisplay>, turn = createMatrix()): Bounds {
   const bounds = emptyBounds()
-  const frames = [...displays].flatMap((display) => {
-    if (display.destroyed) return []
-    const isTurned = isTilted(chainMatrices(worldMatrix(display), turn))
-    return getMeasuredParts(display).map((part) => {
-      const corners = getDisplayCorners(part).map(({ x, y }) => mapPoint(turn, x, y))
-      return { part, corners, isTurned }
-    })
-  })
-  // The middle of its frame always lies between the sides of a shape.
-  for (const { corners } of frames)
-    addPointToBounds(bounds, (corners[0].x + corners[2].x) / 2, (corners[0].y + corners[2].y) / 2)
-  for (const { part, corners, isTurned } of frames) {
+  const tilted: { part: FramedDisplay; corners: Point[] }[] = []
+  for (const display of displays) {
+    if (display.destroyed) continue
+    for (const part of getMeasuredParts(display)) {
+      const corners = getDisplayCorners(part, turn)
+      const [first, second, third] = corners
+      if (isSlanted(first, second) || isSlanted(second, third)) {
+        tilted.push({ part, corners })
+        // The middle of its frame always lies between the sides of a shape.
+        addPointToBounds(bounds, (first.x + third.x) / 2, (first.y + third.y) / 2)
+      } else for (const { x, y } of corners) addPointToBounds(bounds, x, y)
+    }
+  }
+  for (const { part, corners } of tilted) {
     // Most shapes lie amid the others: to measure each would take its time.
     if (corners.every((corner) => boundsContainPoint(bounds, corner, 0))) continue
-    if (isTurned && part instanceof GraphicsDisplay)
-      addBoundsToBounds(bounds, part.getVisibleBounds(chainMatrices(worldMatrix(part), turn)))
+    const visible = part.getVisibleBounds?.(chainMatrices(worldMatrix(part), turn))
+    // A picture whose mask lies beside it shows nothing.
+    if (visible && !isEmptyBounds(visible)) addBoundsToBounds(bounds, visible)
     else for (const { x, y } of corners) addPointToBounds(bounds, x, y)
   }
   return bounds

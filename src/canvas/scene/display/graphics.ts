@@ -2,6 +2,7 @@ import { Bounds as RendererBounds, Polygon, Rectangle, type Container } from 'pi
 import {
   addBoundsToBounds,
   combinePoints,
+  createMatrix,
   emptyBounds,
   getMatrixRelativeTo,
   getPathStringBounds,
@@ -39,6 +40,10 @@ export function draggedSize(from: Point, to: Point, pointer?: DrawPointer): Size
   return { width, height: pointer?.shiftKey ? Math.abs(width) * (height < 0 ? -1 : 1) : height }
 }
 
+/** Whether two matrices differ by no more than rounding errors of a drag. */
+const isSameTurn = (one: Matrix2D, other: Matrix2D): boolean =>
+  Math.hypot(one.a - other.a, one.b - other.b, one.c - other.c, one.d - other.d) < 1e-12
+
 /** An element with one outline, drawn in its layer's colour and filled on request. */
 export class GraphicsDisplay extends DrawingDisplay {
   override readonly config: DisplayConfig
@@ -51,6 +56,8 @@ export class GraphicsDisplay extends DrawingDisplay {
 
   /** The outline's box: flattened curves would make it smaller. */
   readonly bounds = new RendererBounds(0, 0, 0, 0)
+  /** The last measure: a path may be long, and each step of a drag asks for it several times. */
+  private extent: { turn: Matrix2D; bounds: Bounds } | undefined
   private drawnScale = 1
   private isAreaKept = false
 
@@ -82,6 +89,11 @@ export class GraphicsDisplay extends DrawingDisplay {
   /** Cuts the curves into finer pieces once the display has grown. */
   refine(): void {
     if (this.isDrawn && this.shownScale > 2 * this.drawnScale) this.flatten()
+  }
+
+  protected override forgetShape(): void {
+    super.forgetShape()
+    this.extent = undefined
   }
 
   private flatten(): void {
@@ -214,9 +226,16 @@ export class GraphicsDisplay extends DrawingDisplay {
   }
 
   /** The exact extent in the space to which the matrix leads. */
-  getVisibleBounds(matrix: Matrix2D): Bounds {
+  getVisibleBounds({ a, b, c, d, tx, ty }: Matrix2D): Bounds {
+    const { minX, minY, maxX, maxY } = this.measure(createMatrix(a, b, c, d))
+    return { minX: minX + tx, minY: minY + ty, maxX: maxX + tx, maxY: maxY + ty }
+  }
+
+  private measure(turn: Matrix2D): Bounds {
+    if (this.extent && isSameTurn(this.extent.turn, turn)) return this.extent.bounds
     const sink = new TightBoundsSink()
-    this.toPathData().transform(matrix).runOn({ path: sink, unArc: false })
+    this.outline.runOn({ path: sink, unArc: false }, turn)
+    this.extent = { turn, bounds: sink.bounds }
     return sink.bounds
   }
 

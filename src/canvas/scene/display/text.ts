@@ -1,6 +1,17 @@
 import { reportFault } from '@/common/faults'
 import type { Container, DestroyOptions } from 'pixi.js'
-import { boundsContainPoint, matrixOfTransform, PathData, type PathDataOptions, type Point } from '@/geometry'
+import {
+  addBoundsToBounds,
+  boundsContainPoint,
+  chainMatrices,
+  emptyBounds,
+  matrixOfTransform,
+  PathData,
+  type Bounds,
+  type Matrix2D,
+  type PathDataOptions,
+  type Point,
+} from '@/geometry'
 import { toUnicodeCharArray, splitTextToLines } from '../text/chars'
 import type { TextCurve } from '../text/curve'
 import { TextLayout } from '../text/layout'
@@ -203,6 +214,12 @@ export class TextDisplay extends GraphicsDisplay {
     const path = new PathData(options)
     for (const glyph of this.glyphs) path.addCommands(glyph.toPathData().transform(matrixOfTransform(glyph)).commands)
     return path
+  }
+
+  override getVisibleBounds(matrix: Matrix2D): Bounds {
+    return this.glyphs
+      .map((glyph) => glyph.getVisibleBounds(chainMatrices(matrixOfTransform(glyph), matrix)))
+      .reduce(addBoundsToBounds, emptyBounds())
   }
 
   override getRealPoints(container?: Container): Point[][] {
