@@ -118,9 +118,23 @@ test('the frame of tilted shapes is as large as they are, and a shape that is tu
   const [id] = await canvas.call('add', { type: 'PATH', x: 100, y: 100, dPath: 'M0 0H60V40Z' })
   for (const angle of [30, -30]) {
     await canvas.call('selectWithin', id)
-    await canvas.call('turnSelected', angle)
+    await canvas.call('changeSelected', { angle })
   }
   expect(await canvas.call('frameBox')).toEqual([100, 100, 60, 40])
+})
+
+test('a tilted shape whose corners stay round gets the size that is asked for, and its other side stays', async () => {
+  const [id] = await canvas.call('add', { type: 'RECT', x: 100, y: 100, width: 60, height: 60, radius: 20 })
+  await canvas.call('selectWithin', id)
+  await canvas.call('changeSelected', { angle: 45 })
+  await canvas.call('changeSelected', { x: 90, y: 80, width: 100 })
+  expect(await canvas.call('frameBox')).toEqual([90, 80, 100, 100])
+  await canvas.call('selectWithin', id)
+  await drag([
+    [190, 180],
+    [230, 220],
+  ])
+  await expect.poll(() => canvas.call('frameBox')).toEqual([90, 80, 140, 140])
 })
 
 test('a straight line gets longer and no higher, even by the quickest hand', async () => {

@@ -139,7 +139,7 @@ export const underPointer = (): string[] =>
 export const setFrame = (options: typeof canvas.transformer.options): unknown =>
   Object.assign(canvas.transformer.options, options)
 export const frameBox = () => Object.values(canvas.transformer.worldGroupBounds.getRectangle()).map(Math.round)
-export const turnSelected = (angle: number): void => updateSelectedAttributes(canvas, { angle })
+export const changeSelected = (values: DisplayAttributes): void => updateSelectedAttributes(canvas, values)
 export const pixel = (): number => 1 / canvas.viewport.scaled
 
 export const setPrecise = (enabled: boolean): void => {
