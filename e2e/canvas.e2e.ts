@@ -137,6 +137,16 @@ test('a tilted shape whose corners stay round gets the size that is asked for, a
   await expect.poll(() => canvas.call('frameBox')).toEqual([90, 80, 140, 140])
 })
 
+test('shapes that were turned by a number line up with the outermost of them', async () => {
+  const at = { type: 'RECT', width: 40, height: 20 } as const
+  const ids = await canvas.call('add', { ...at, x: 50, y: 50 }, { ...at, x: 250, y: 50 })
+  await canvas.call('selectWithin', ...ids)
+  await canvas.call('changeSelected', { angle: 90 })
+  const [x, y] = await canvas.call('frameBox')
+  await canvas.call('alignSelected', 'alignToTop')
+  expect(await canvas.call('frameBox')).toEqual([x, y, 20, 40])
+})
+
 test('a straight line gets longer and no higher, even by the quickest hand', async () => {
   const [id] = await canvas.call('add', { type: 'PATH', x: 100, y: 100, dPath: 'M0 0H100' })
   await canvas.call('pullAtOnce', id, [200, 100], [250, 110])

@@ -48,8 +48,7 @@ export function align({ modes, viewport, transformer }: CanvasParts, type: strin
   if (!isAlignType(type)) return
   const { editor } = modes.curSubEditMode ?? {}
   if (editor?.align) return editor.align(type)
-  transformer.updateGroupBounds()
-  alignItems(type, groupByGroupTag(transformer.selected), transformer.groupBounds.innerBounds, viewport)
+  alignItems(type, groupByGroupTag(transformer.selected), viewport)
   transformer.updateGroupBounds()
   transformer.tellChange('matrix')
   transformer.commit()
