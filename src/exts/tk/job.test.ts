@@ -1,3 +1,4 @@
+import { omit } from 'es-toolkit'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { onlyLatest } from '@/common/only-latest'
 import { sleep } from '@/common/timing'
@@ -13,6 +14,7 @@ import {
   instanceIdOf,
   messageServices,
   makePrograms,
+  ORIGINAL,
   pauseJob,
   prepareJob,
   progressOf,
@@ -218,6 +220,15 @@ test('a job is paused, cancelled and sent again as it was', async () => {
   await until(machine, 'FINISH_PROCESS')
   expect(device.complaints).toEqual([])
   expect(device.picture.bounds()).toEqual({ left: 840, top: 982, right: 1040, bottom: 1083 })
+})
+
+test('a job that an earlier version has sent, and kept less of, is sent again', async () => {
+  const { device, machine } = await connectByWifi('TK2')
+  const { runs, ...sent } = await burn(machine)
+  await machine.driver!.stop()
+  await testPage.files.emptyAppDirSync(sent.folder + ORIGINAL)
+  await send(machine, { ...sent, runs: runs.map((run) => omit(run, ['basis'])) })
+  expect(device.state).toBe('ready')
 })
 
 test('a job whose confirmation is lost does not wait for the button, as the user is told that it was not sent', async () => {
