@@ -1,5 +1,6 @@
 import { PROCESSING_MODE, toFixedNumber } from '@lathmere/common'
-import { changeSetting, connected, Refused, type Check } from '@lathmere/framework'
+import { changeSetting, connected, passChecks, Refused, type Check } from '@lathmere/framework'
+import { jobless } from '../vr/checks'
 import {
   askHeight,
   isAsFocused,
@@ -51,6 +52,8 @@ export async function focusOn(
     }
     isWanted = info.isHomed || (await app.ask(question, link?.closed)) === 'yes'
     if (!isWanted) return
+    // Meanwhile somebody else may have sent a job.
+    await passChecks(machine, checks)
     await driver!.moveTo(lowest + within(thickness, thickest)).catch((error) => {
       // The head was sent elsewhere before it got there.
       throw isReplaced() ? new Refused('focus') : error
@@ -82,7 +85,7 @@ export const inFocus: Check<Vr1> = {
     const wanted = wantedThickness(machine, job, (z) => thicknessAt(z, job.mode))
     return !(await offerFocus(machine, about, {
       thickness: wanted,
-      focus: () => focusOn(machine, wanted, job.mode, [connected]),
+      focus: () => focusOn(machine, wanted, job.mode, [connected, jobless]),
       async isThere() {
         await readHeight()
         const { isHoming, isHomed } = machine.info

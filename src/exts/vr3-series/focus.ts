@@ -15,6 +15,7 @@ import {
   type Check,
   type Link,
 } from '@lathmere/framework'
+import { jobless } from '../vr/checks'
 import {
   askHeight,
   isAsFocused,
@@ -150,7 +151,7 @@ export const inFocus: Check<Vr3> = {
     const thickness = wantedThickness(machine, job, thicknessAt)
     return !(await offerFocus(machine, about, {
       thickness,
-      focus: () => focusOn(machine, thickness, [connected]),
+      focus: () => focusOn(machine, thickness, [connected, jobless]),
       async isThere() {
         await readHeight(machine)
         return isAtHeight(machine, heightOn(thickness))

@@ -146,6 +146,23 @@ test('a job whose page showed the thickness for which the head stood is burnt fo
   expect(await check(23.5, 63.5)).toEqual([['moveTo', 23.5]])
 })
 
+test('no head moves below a job that somebody else has sent while its user was asked', async () => {
+  const job = { mode: 'LASER_PLANE', form: { thickness: 5 }, elements: [] } as unknown as Job
+  const answerLate = async (lastQuestion: number) => {
+    machine.update({ isHomed: false, status: 'IDLE' })
+    calls = []
+    let questions = 0
+    machine.app.ask = async () => {
+      if (++questions === lastQuestion) machine.update({ status: 'BEFORE_START' })
+      return 'yes'
+    }
+    await expect(passChecks(machine, [inFocus], { job })).rejects.toThrow('refused')
+    return calls
+  }
+  expect(await answerLate(1)).toEqual([BUSY])
+  expect(await answerLate(2)).toEqual([BUSY])
+})
+
 test('a job waits for a head that has to find its reference position first', async () => {
   vi.useFakeTimers()
   machine.update({ isHomed: false })
