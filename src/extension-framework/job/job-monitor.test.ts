@@ -197,6 +197,15 @@ test.each([
   expect(progressOf(machine).status).toBe(state)
 })
 
+test('a job that waits is over when its machine names another one in its place, also after it was lost for a moment', async () => {
+  followJob(machine, job)
+  machine.update({ taskId: 'a', status: 'BEFORE_START' })
+  link.abort()
+  await connect('BEFORE_START')
+  machine.update({ taskId: 'b' })
+  expect(progressOf(machine)).toMatchObject({ status: 'CANCEL_PROCESS', asksForButton: false })
+})
+
 test('after a new start the job that a machine works on is found again', async () => {
   report('PAUSE_PROCESS')
   await resumeJob(machine)
