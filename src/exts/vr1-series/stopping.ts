@@ -1,7 +1,5 @@
+import { stopProgram } from '../vr/stopping'
 import type { Vr1Session } from './session'
 
-/**
- * Stops whatever the machine does. One request ends frames and jobs; the machine then reports which of them has
- * stopped.
- */
-export const stopWork = ({ calls }: Vr1Session): Promise<unknown> => calls.stop()
+/** Stops whatever the machine does, which then reports what has stopped. */
+export const stopWork = ({ machine, calls }: Vr1Session): Promise<void> => stopProgram(machine, calls)

@@ -187,6 +187,15 @@ test('a frame follows what is selected; a job takes its place, and only one that
   expect(told).toEqual([])
 })
 
+test('a job that is cancelled while the machine shows where it will lie no longer waits for the button', async () => {
+  const { machine, device } = await connect({ timeFactor: 1 })
+  await burn(machine, design())
+  await until(machine, 'BEFORE_START')
+  device.showJob()
+  await cancelJob(machine)
+  expect(device.state).toBe('idle')
+})
+
 test('a machine that has fallen asleep is woken for a frame, and for a job', async () => {
   const page = design()
   const { machine, device } = await connect({ timeFactor: 1 }, page)

@@ -1,16 +1,14 @@
+import { stopProgram } from '../vr/stopping'
 import { endSearch } from './head-moves'
 import type { Vr3Session } from './session'
 import { isHeadBusy } from './state'
 
-/**
- * Stops whatever the machine does. One request ends frames and jobs; the machine then reports which of them has
- * stopped.
- */
+/** Stops whatever the machine does, which then reports what has stopped. */
 export async function stopWork(session: Vr3Session): Promise<void> {
   const { machine, calls } = session
   if (machine.info.isMeasuring) await endSearch(session)
   else if (isHeadBusy(machine.info.status)) {
     await calls.stopHead()
     await calls.switchMode({ data: { mode: 'P_IDLE' } })
-  } else await calls.stop()
+  } else await stopProgram(machine, calls)
 }
