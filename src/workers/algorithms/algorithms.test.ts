@@ -147,6 +147,14 @@ describe('paths', () => {
     expect(uniteStrokes(kit, united)).toBe(united)
   })
 
+  test.each(['M0 0V20H10H0Z', 'M0 20V0H10V10H0Z', 'M0 20Q0 0 10 0Q0 0 0 20ZM0 9H8H0Z'])(
+    'a letter of single lines, %s, stays as it is',
+    async (letter) => {
+      const kit = await loadPathKit(readFileSync(resolve('node_modules/pathkit-wasm/bin/pathkit.wasm')))
+      expect(uniteStrokes(kit, letter)).toBe(letter)
+    },
+  )
+
   test('a hole that touches the outline of its letter stays one', async () => {
     const kit = await loadPathKit(readFileSync(resolve('node_modules/pathkit-wasm/bin/pathkit.wasm')))
     const united = uniteStrokes(kit, 'M0 0h10v10h-10zM9 1h9v2h-9zM10 5L5 3V7z')
