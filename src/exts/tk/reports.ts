@@ -1,5 +1,5 @@
 import { PROCESSING_EVENT } from '@lathmere/common'
-import { forgetErrand, forgetWaitingJob, type Alarm, type Status } from '@lathmere/framework'
+import { forgetErrand, forgetProgram, forgetWaitingJob, type Alarm, type Status } from '@lathmere/framework'
 import { stopFrame } from './framing'
 import { WAITING } from './job-stream'
 import { noteLightOff, quenchLeftLight } from './light-spot'
@@ -46,6 +46,8 @@ export function readLine(session: TkSession, line: string): void {
     // What works from now on is no frame. The light stays as the user has left it, unless the frame was cancelled there.
     session.hasMoved = word !== WORD.CANCELLED
     machine.update({ isFraming: false })
+    // The frame before may have ended in the same state, which tells nothing new then.
+    forgetProgram(machine)
   }
   if (currentStatus === BEFORE_START && machine.info.status !== BEFORE_START) {
     // Whoever has cancelled the job at the machine may start another one there, which must not be ended for this one.
