@@ -46,14 +46,16 @@ const contoursOf = (d: string): PathCommand[][] => [...new PathData().addString(
 const flatten = (contour: PathCommand[]): Point[] =>
   combinePoints(PathData.fromCommands(contour).getPoints({ tolerance: CHORD_ERROR }))
 
-/** Whether a stroke goes back on the line on which it came. */
+/**
+ * Whether a stroke goes back on the line on which it came. By rounding others do so, too, where nobody can see it.
+ */
 function turnsBack(stroke: Point[]): boolean {
-  const points = removeRepeatedPoints(stroke, true)
-  return points.some(({ x, y }, i) => {
+  return removeRepeatedPoints(stroke, true).some((point, i, points) => {
     const from = points.at(i - 1)!
     const to = points[(i + 1) % points.length]
-    const along = (x - from.x) * (to.x - x) + (y - from.y) * (to.y - y)
-    const across = (x - from.x) * (to.y - y) - (y - from.y) * (to.x - x)
+    if (Math.min(pointDistance(from, point), pointDistance(point, to)) < LEAST_OVERLAP) return false
+    const along = (point.x - from.x) * (to.x - point.x) + (point.y - from.y) * (to.y - point.y)
+    const across = (point.x - from.x) * (to.y - point.y) - (point.y - from.y) * (to.x - point.x)
     return along < 0 && Math.abs(across) < -along * 1e-6
   })
 }
