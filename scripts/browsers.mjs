@@ -4,6 +4,7 @@ import { once } from 'node:events'
 import { buildStale } from './lib/build-stale.mjs'
 import { install, root } from './lib/install.mjs'
 import { findFirefox, findWebKitDriver, installOtherBrowsers, openScreen } from './lib/other-browsers.mjs'
+import './lib/wake-readers.mjs'
 
 install()
 installOtherBrowsers()

@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { installChromium } from './lib/chromium.mjs'
 import { install, root } from './lib/install.mjs'
+import './lib/wake-readers.mjs'
 
 process.env.CI ??= '1'
 install()
