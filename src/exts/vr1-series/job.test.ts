@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { sleep } from '@lathmere/common'
 import {
   cancelJob,
   endFraming,
@@ -119,6 +120,14 @@ test('what is done here leaves the frame of somebody else alone', async () => {
   await machine.driver!.readState!()
   expect(machine.info.status).toBe('FRAME_WORKING')
   expect(device.frame).toBe(frame)
+
+  // A frame that takes its place is known here, though the machine's words come later than its answers.
+  const say = device.say.bind(device)
+  device.say = (...word) => void setTimeout(say, 100, ...word)
+  await traceFrame(machine, design(), frameSettings(machine), forever)
+  await sleep(200)
+  await endFraming(machine)
+  expect(device.activity).toBe(null)
 })
 
 test('a frame follows what is selected, and a job takes its place', async () => {
@@ -278,6 +287,9 @@ test('a machine that is met at work tells what it does; a warning ends it', asyn
 
 test('the line by which the extender is lined up ends with the page that wanted it', async () => {
   const { machine, device } = await connect({ timeFactor: 1 })
+  // Somebody else frames.
+  device.takeFrame({ text: FIGURE, kind: 'frame', isLooped: true }, false)
+  await until(machine, 'FRAME_WORKING')
   await machine.driver!.trace(FIGURE, 'LASER_EXTENDER')
   await until(machine, 'FRAME_WORKING')
   const { machine: other } = testPage.create(model)
