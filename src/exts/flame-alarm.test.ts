@@ -48,8 +48,11 @@ test.each<[Model<any, any>, (address: string) => Promise<{ close(): unknown }>, 
     const check = model.checks.send.find(({ name }) => name === 'flammability')!
     const job = { elements: [{ params: { power: 100, speed: 5 } }] } as unknown as Job
     const isRefused = () => check.refuses(machine, { job })
+    // The answer may be lost on its way: then some machines fail, and others tell nothing.
+    const read = vi.spyOn(machine.driver!, 'readFlameAlarm').mockRejectedValueOnce(new Error('timeout'))
     expect(await isRefused()).toBe(false)
     await switchOff((await connect()).driver)
+    read.mockResolvedValueOnce({})
     expect(await isRefused()).toBe(true)
     expect(ask).toHaveBeenCalledOnce()
   },
