@@ -36,7 +36,8 @@ export async function sendJob(
   notePointing(machine, topOf(job, machine.info))
   await calls.say({ text: `M810 ${inQuotes(job.id!)}` })
   await upload(session, job.folder + name, 'tmp.gcode', { signal: either, onProgress }, around(job, machine.info))
+  // From now on it may wait for the button. What waited there before is somebody else's.
+  machine.update({ taskId: job.id })
   await calls.hasFile({ text: 'S1' })
   await untilJobIsThere(session, either)
-  machine.update({ taskId: job.id })
 }
