@@ -9,6 +9,7 @@ import { ERRANDS, type Vr3, type Vr3Driver } from './info'
 import { setFillLight } from './lights'
 import { photographBed, photographSpot } from './photos'
 import { readLine } from './reports'
+import { askForLostJob } from './safety'
 import { sendPackedJob, sendProgram } from './sending'
 import { openSession } from './session'
 import { readState } from './state'
@@ -31,6 +32,7 @@ export function connect(machine: Vr3, link: Link): Vr3Driver {
     read: (line) => readLine(session, line),
     readState: () => readState(session),
     greet: () => greet(session),
+    askForLostJob: () => askForLostJob(session),
 
     send: (job, run, transfer) => sendPackedJob(session, job, run, transfer),
     takeProgram: (program, signal) => sendProgram(session, program, signal),

@@ -5,7 +5,7 @@ import { nextState, stateOf } from '../vr/words'
 import { SETTINGS } from './http-api'
 import type { Vr3Session } from './session'
 
-const { IDLE, SLEEP, AUTOFOCUS, MEASURE, PAUSE_PROCESS } = PROCESSING_EVENT
+const { IDLE, SLEEP, AUTOFOCUS, MEASURE, PAUSE_PROCESS, CANCEL_PROCESS } = PROCESSING_EVENT
 
 /** States besides those of jobs and frames, by the machine's words for them. */
 const OWN_STATES: Readonly<Record<string, Status | undefined>> = {
@@ -47,7 +47,9 @@ export async function readState(session: Vr3Session): Promise<void> {
   ])
   // The machine does not go on before both light sources meet.
   const hasLostJob = isCut && machine.info.secondOffsetFlag !== false
-  const state = hasLostJob ? PAUSE_PROCESS : (OWN_STATES[status.mode] ?? stateOf(status))
+  let state = hasLostJob ? PAUSE_PROCESS : (OWN_STATES[status.mode] ?? stateOf(status))
+  // Somebody else has given the lost job up: after a pause "idle" would pass for its good end.
+  if (state === IDLE && machine.info.hasLostJob && machine.info.status === PAUSE_PROCESS) state = CANCEL_PROCESS
   const packages = [{ contentId: machine.model.firmwareContentId!, contentVersion: machine.info.version }]
   const known = { delays, hasLostJob, packages }
   machine.update({ ...known, ...(before === session.reportedStates && { status: state }) })
