@@ -59,13 +59,16 @@ class Toolpath implements ProgramListener {
   ]
   /** Last place of the head; none at first, for the way to the beginning is not the program's. */
   private place?: Place
+  /** Place up to which the way is drawn: beyond the head after a dot, short of it before one. */
+  private drawn?: Place
   private fullPower = 1000
-  private shade = 0
   /** Lines are drawn in this colour, whatever their power. */
   private colour?: number
 
   /** The way from one dot of a picture to the next; 0 where there is none. */
   private dotWay = 0
+  /** Length of the dark parts before and behind a dot that is shorter than its way. */
+  private margin = 0
   private lines = 0
   private isShown = true
   /** Moves along a scan line that are drawn as one, and how much ink they need. */
@@ -99,6 +102,7 @@ class Toolpath implements ProgramListener {
     this.endPixel()
     const isVector = !block || isVectorBlock(block)
     this.dotWay = isVector ? 0 : 1 / (block.density || Infinity)
+    this.margin = 0
     this.fullPower = (isVector ? (block?.powerFactor ?? 1) * 1000 : block.power?.[1]) || 1000
     this.colour = block ? undefined : FIRST_COLOUR + (Number.parseInt(color.slice(1), 16) || 0)
     this.isShown = true
@@ -110,28 +114,36 @@ class Toolpath implements ProgramListener {
     const [rowX, rowY] = this.axes
     const x = toCanvas(rowX, machineX)
     const y = toCanvas(rowY, rowY.taper ? machineY * shareAt(rowY.taper, machineX) : machineY)
-    const { place: from, dotWay, coarseness } = this
-    const way = from ? Math.hypot(x - from.x, y - from.y) : 0
-    const to = { x, y, travelled: (from?.travelled ?? 0) + way }
-    this.place = to
-    if (!from) return
-    if (isRapid && dotWay) {
+    const { place, drawn: from, dotWay, coarseness } = this
+    const way = place ? Math.hypot(x - place.x, y - place.y) : 0
+    const head = { x, y, travelled: (place?.travelled ?? 0) + way }
+    this.place = head
+    if (from && isRapid && dotWay) {
       this.endPixel()
       const line = this.lines++
       this.isShown = line % coarseness === 0
     }
-    if (!this.isShown) return
-    // Between the dots of a picture it is dark for less than a dot's way: from afar that has the shade of the dots.
-    const isBetweenDots = !isRapid && !power && way < 0.95 * dotWay
-    if (!isBetweenDots) this.shade = this.colour ?? Math.min(Math.round((power / this.fullPower) * 1000), 1000)
-    const isLong = way >= dotWay * coarseness
+    if (!from || !this.isShown) {
+      this.drawn = head
+      return
+    }
+    // A dot is burnt only in the middle of its way, but from afar it gives its shade to all of that.
+    if (!isRapid && way < 0.95 * dotWay) {
+      if (power) this.margin = (dotWay - way) / 2
+      else if (way || this.margin) return
+    }
+    const to = isRapid ? head : placeBeyond(from, head, power ? this.margin : -this.margin)
+    this.drawn = to
+    const shade = this.colour ?? Math.min(Math.round((power / this.fullPower) * 1000), 1000)
+    const length = Math.hypot(to.x - from.x, to.y - from.y)
+    const isLong = length >= dotWay * coarseness
     if (isRapid || isLong || coarseness === 1) {
       this.endPixel()
-      return this.files.addMove(from, to, this.shade, isRapid)
+      return this.files.addMove(from, to, shade, isRapid)
     }
     this.pixel ??= { from, to, ink: 0 }
     this.pixel.to = to
-    this.pixel.ink += this.shade * way
+    this.pixel.ink += shade * length
     if (to.travelled - this.pixel.from.travelled >= dotWay * coarseness) this.endPixel()
   }
 
@@ -200,6 +212,16 @@ class PointFiles {
     record[5 * n + 1] = this.lineWidth
     writeFileSync(`${this.prefix}${this.files++}`, new Uint8Array(record.buffer))
     this.count = 0
+  }
+}
+
+/** The place that lies so far behind the end of a way, or before it where the distance is negative. */
+function placeBeyond(from: Place, to: Place, distance: number): Place {
+  const share = distance / (Math.hypot(to.x - from.x, to.y - from.y) || 1)
+  return {
+    x: to.x + share * (to.x - from.x),
+    y: to.y + share * (to.y - from.y),
+    travelled: to.travelled + distance,
   }
 }
 
