@@ -72,6 +72,8 @@ test('a name in letters of single strokes is scored, each stroke once, also when
   const { page } = app
   const tap = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).first().tap()
   await page.evaluate(() => dCanvasManager.pages.canvas!.page.remove('all'))
+  // Who has zoomed in sees the new text all the same.
+  await page.evaluate(() => dCanvasManager.pages.canvas!.viewport.setZoom(10))
   await tap('Text')
   await expect.poll(() => page.evaluate(() => dCanvasManager.pages.records()[0]?.text)).toBe('HELLO')
   await page.keyboard.type('Hi')

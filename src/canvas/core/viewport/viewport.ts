@@ -82,6 +82,8 @@ export class CanvasViewport extends Viewport {
   private readonly margins: Margins
   /** Last alignment of the work area on the screen. */
   private placement: ViewportAlign = VIEWPORT_ALIGN.AUTO
+  /** Scale that the last alignment gave the work area. */
+  private alignedScale = 1
 
   constructor(events: EventSystem, ticker: Ticker, screen: Size, options: ViewportOptions = {}) {
     const settings = { ...VIEWPORT_DEFAULTS, ...options }
@@ -172,7 +174,13 @@ export class CanvasViewport extends Viewport {
         this.fit()
         this.placeWorkArea(HORIZONTAL_ALIGN.CENTER, VERTICAL_ALIGN.CENTER)
     }
+    this.alignedScale = this.scaled
     this.emit('zoomed', { viewport: this, type: 'clamp-zoom' })
+  }
+
+  /** Whether the user looks closer than at the whole work area. */
+  get isZoomedIn(): boolean {
+    return this.scaled > this.alignedScale
   }
 
   /** Brings displays into the middle of the screen, as large as they fit there. */

@@ -24,7 +24,7 @@ export function useKeyboardLift() {
     const { x, y, height } = canvas.viewport.boundsInWorld([...canvas.selection.displays])
     const { top } = canvas.view.getBoundingClientRect()
     const room = screen - keyboard - (top - before) - canvas.viewport.toScreen(x, y + height).y
-    if (room < 0) lift.value = Math.max(room, -screen / 3) - ROOM
+    if (room < 0) lift.value = Math.max(room, -keyboard) - ROOM
   }
 
   onMounted(() => window.visualViewport?.addEventListener('resize', measure))
