@@ -140,11 +140,12 @@ describe('jobs', () => {
   })
 
   it('go on at their place after a power cut', async () => {
-    await start({ timeFactor: 20 })
+    await start({ timeFactor: 1 })
     const { machine } = device
     await send(await packed(`${HEAD}G21\nG90\nG0 X10 Y20\nG1 X200 S500 F6000\nG1 S0\n${TAIL}`))
     machine.pressStart()
     await expect.poll(() => machine.position.x).toBeGreaterThan(20)
+    machine.timeFactor = 20
     machine.cutPower()
     await expect.poll(() => machine.state).toBe('off')
     await expect.poll(() => machine.state).toBe('idle')
