@@ -62,7 +62,11 @@ const lostJobRead: Check<Vr3> = {
 /** The machine's button does nothing for a lost job before the user has answered, who may have closed the question. */
 const lostJobWanted: Check<Vr3> = {
   name: 'lostJob',
-  refuses: async ({ info, driver }) => !!info.hasLostJob && !(await driver!.askForLostJob()),
+  async refuses(machine) {
+    if (machine.info.hasLostJob) await machine.driver?.askForLostJob()
+    // Somebody else may have given it up meanwhile.
+    return !!machine.info.hasLostJob || machine.info.status !== PROCESSING_EVENT.PAUSE_PROCESS
+  },
 }
 
 const attachment = intact('attachment', (mode) => !!mode && usesAttachment(mode))
@@ -86,5 +90,5 @@ export const VR3_CHECKS: Model<any, any>['checks'] = {
     intact('fan'),
     fileSize(TOO_LARGE),
   ],
-  resume: [connected, enclosureClosed, ...VR_CHECKS.resume, lostJobWanted],
+  resume: [connected, enclosureClosed, ...VR_CHECKS.resume, lostJobRead, lostJobWanted],
 }

@@ -61,8 +61,8 @@ export interface HeadMove {
 export interface Vr3Driver extends VrDriver {
   /** Sets its clock, and asks where its head is, which alarms are on and whether a power cut has ended its job. */
   greet(): Promise<unknown>
-  /** Asks the user about a job that a power cut has ended, and answers whether it goes on. */
-  askForLostJob(): Promise<boolean>
+  /** Asks the user about a job that a power cut has ended. */
+  askForLostJob(): Promise<void>
   /** Ready for work, for a focus, or asleep. */
   switchMode(mode: 'P_IDLE' | 'P_AUTOFOCUS'): Promise<unknown>
   /** Gets ready to look for the surface of the material. */

@@ -303,9 +303,22 @@ test.each([true, false])('a job that somebody else has let go on (%s) can be can
   device.recoverJob(goesOn)
   device.timeFactor = 0.1
   device.pressStart()
-  await stopMachine(machine)
-  expect([device.state, told]).toEqual(['idle', []])
+  // On a weak network its words come later than its answers.
+  const say = device.say.bind(device)
+  device.say = (...word) => void setTimeout(say, 100, ...word)
+  await cancelJob(machine)
+  expect([device.state, progressOf(machine).status, told]).toEqual(['idle', 'CANCEL_PROCESS', []])
 })
+
+test.each([true, false])(
+  'who wants a job to go on is not asked when somebody else has answered (%s)',
+  async (goesOn) => {
+    const { machine, device, asked } = await loseJob()
+    device.recoverJob(goesOn)
+    await continueJob(machine)
+    expect([asked.length, progressOf(machine).asksForButton]).toEqual([1, goesOn])
+  },
+)
 
 test('keys that focus a waiting job set the thickness of its page, and of no other one', async () => {
   const page = design()
