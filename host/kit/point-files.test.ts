@@ -56,24 +56,24 @@ G1 X5 S500
 test('the dots of a photo are drawn as wide as they are apart, on either way; a pixel left white stays white', () => {
   const program = `G0 X1 Y0
 # blockConfig={"power":[0,1000],"density":10,"isVector":false}
-G1 X1.04 S0 F600
-G1 X1.06 S500
-G1 X1.14 S0
-G1 X1.16 S500
-G1 X1.34 S0
-G1 X1.36 S500
+G1 X1.048 S0 F600
+G1 X1.052 S500
+G1 X1.148 S0
+G1 X1.152 S500
+G1 X1.348 S0
+G1 X1.352 S500
 G1 X1.4 S0
 G0 Y0.1
-G1 X1.36 S0
-G1 X1.34 S500
-G1 X1.06 S0
-G1 X1.04 S500
+G1 X1.352 S0
+G1 X1.348 S500
+G1 X1.052 S0
+G1 X1.048 S500
 G1 X1 S0
 `
   const [{ places, powers, kind, lineWidth }] = drawn(program)
   const moves = Array.from(powers, (power, end) => `${places[2 * end].toFixed(2)} S${power}`).slice(1)
   expect(moves).toEqual([
-    ...['1.10 S500', '1.20 S500', '1.30 S0', '1.40 S500'],
+    ...['1.05 S0', '1.10 S500', '1.20 S500', '1.30 S0', '1.40 S500'],
     // To the next line, and back.
     ...['1.40 S0', '1.30 S500', '1.10 S0', '1.00 S500'],
   ])

@@ -128,10 +128,9 @@ class Toolpath implements ProgramListener {
       return
     }
     // A dot is burnt only in the middle of its way, but from afar it gives its shade to all of that.
-    if (!isRapid && way < 0.95 * dotWay) {
-      if (power) this.margin = (dotWay - way) / 2
-      else if (way || this.margin) return
-    }
+    if (power && way < 0.95 * dotWay) this.margin = (dotWay - way) / 2
+    const isBetweenDots = !isRapid && !power && this.margin > 0 && way < 2 * this.margin + dotWay / 2
+    if (isBetweenDots) return
     const to = isRapid ? head : placeBeyond(from, head, power ? this.margin : -this.margin)
     this.drawn = to
     const shade = this.colour ?? Math.min(Math.round((power / this.fullPower) * 1000), 1000)
