@@ -221,6 +221,8 @@ describe('paths', () => {
     const diamond = [50, 0, 100, 50, 50, 100, 0, 50]
     const square = [0, 0, 100, 0, 100, 100, 0, 100]
     expect(nestContours([diamond, square], () => true).map(({ around }) => around)).toEqual([[1], []])
+    // Cuts on top of each other keep their order.
+    expect(nestContours([diamond, diamond], () => true).map(({ around }) => around)).toEqual([[1], []])
   })
 
   test('documents give their path text back', () => {

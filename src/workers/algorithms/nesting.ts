@@ -22,11 +22,11 @@ export function nestContours(contours: readonly number[][], isClosed: (index: nu
     bottom[i] = box.maxY
   })
   const area = (i: number) => (right[i] - left[i]) * (bottom[i] - top[i])
-  // A circle that just fits into a square has the same box.
+  // A circle that just fits into a square has the same box. Of two copies the first is the inner one, and cut first.
   const enclosed = (i: number) => contourArea(combinePoints(contours[i]))
   // A sweep from left to right: only closed contours over the place of the moment can hold the next one.
   const order = Uint32Array.from(contours.keys()).sort(
-    (a, b) => left[a] - left[b] || area(b) - area(a) || top[a] - top[b] || enclosed(b) - enclosed(a) || a - b,
+    (a, b) => left[a] - left[b] || area(b) - area(a) || top[a] - top[b] || enclosed(b) - enclosed(a) || b - a,
   )
   const result = contours.map((): Nesting => ({ around: [], parent: -1 }))
   // Each closed contour waits in the bands that it reaches into.
