@@ -145,6 +145,17 @@ test('a tilted shape whose corners stay round gets the size that is asked for, a
   expect(await canvas.call('frameBox')).toEqual([90, 80, 200, 115])
 })
 
+test('a tilted line becomes as long as it is pulled', async () => {
+  const [id] = await canvas.call('add', { type: 'PATH', x: 180, y: 150, dPath: 'M0 0V60' })
+  await canvas.call('selectWithin', id)
+  await canvas.call('changeSelected', { angle: 145 })
+  const [x, y, width, height] = await canvas.call('frameBox')
+  const end: Place = [x - width, y - height]
+  await drag([[x, y], end], 30)
+  const [left, top] = await canvas.call('frameBox')
+  expect(Math.hypot(left - end[0], top - end[1])).toBeLessThan(3)
+})
+
 test('shapes that were turned by a number line up with the outermost of them', async () => {
   const at = { type: 'RECT', width: 40, height: 20 } as const
   const ids = await canvas.call('add', { ...at, x: 50, y: 50 }, { ...at, x: 250, y: 50 })
