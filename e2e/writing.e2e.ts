@@ -66,6 +66,16 @@ test('a tap with the text tool begins a text, which is typed, left, opened again
   }
 })
 
+test('who has zoomed in goes on seeing what is typed', async () => {
+  await begin()
+  await canvas.page.evaluate('canvas.viewport.setZoom(10)')
+  const text = 'Hello '.repeat(5)
+  await enter(text)
+  const { x } = await canvas.call('placeOf', text.length - 2)
+  expect(x).toBeGreaterThan(0)
+  expect(x).toBeLessThan(800)
+})
+
 test('words that a Chinese keyboard puts together come as one step, and before their font is there', async () => {
   const lato = await loadLato()
   const wide = { ...lato.glyphData.H, advanceWidth: 25 }

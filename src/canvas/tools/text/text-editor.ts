@@ -1,5 +1,5 @@
 import { reportFault } from '@/common/faults'
-import { isEqual } from 'es-toolkit'
+import { clamp, isEqual } from 'es-toolkit'
 import type { Container } from 'pixi.js'
 import type { CanvasPointerEvent } from '@/canvas/renderer'
 import { boundsCorners, distanceToRect, getMatrixRelativeTo, invertMatrix, mapPoint, type Point } from '@/geometry'
@@ -17,6 +17,8 @@ import { TextField, type TextSelection } from './text-field'
 
 /** Pixels beside a text in which a finger still means the text. */
 const TOUCH_MARGIN = 12
+/** Pixels that what is typed keeps from the sides of the screen. */
+const CARET_MARGIN = 40
 /** Letters that follow each other faster are undone together. */
 const STEP_PAUSE = 500
 const INPUT_STEP = 'InputText'
@@ -32,6 +34,8 @@ export class TextEditor implements CanvasPlugin {
   private view: TextEditView | undefined
   private measures: TextMetricsHandle
   private lastInput = 0
+  /** Where the caret stands on the screen. */
+  private caretX = 0
   /** Index in the text at which the press began that selects now. */
   private dragFrom: number | undefined
   private isDoubleTap = false
@@ -199,8 +203,17 @@ export class TextEditor implements CanvasPlugin {
 
   private takeInput(isComposing: boolean): void {
     this.draw(this.field.text)
+    this.followCaret()
     this.loadGlyphs(true)
     this.record(isComposing)
+  }
+
+  /** Who has zoomed in would soon write out of sight. */
+  private followCaret(): void {
+    const { viewport } = this.canvas
+    if (!viewport.isZoomedIn) return
+    const hidden = this.caretX - clamp(this.caretX, CARET_MARGIN, viewport.screenWidth - CARET_MARGIN)
+    if (hidden) viewport.updatePosition(viewport.x - hidden, viewport.y)
   }
 
   private draw(text: string): void {
@@ -275,6 +288,7 @@ export class TextEditor implements CanvasPlugin {
     if (!caret) return
     const { left, top } = canvas.view.getBoundingClientRect()
     const { x, y } = canvas.viewport.toScreen(caret[1].x, caret[1].y)
+    this.caretX = x
     this.field.moveTo({ x: left + x, y: top + y }, target.style.align)
   }
 }
