@@ -223,6 +223,8 @@ describe('paths', () => {
     expect(nestContours([diamond, square], () => true).map(({ around }) => around)).toEqual([[1], []])
     // Cuts on top of each other keep their order.
     expect(nestContours([diamond, diamond], () => true).map(({ around }) => around)).toEqual([[1], []])
+    // An open line on a closed one is cut before the piece is free.
+    expect(nestContours([square, square], (i) => i === 0).map(({ around }) => around)).toEqual([[], [0]])
   })
 
   test('documents give their path text back', () => {

@@ -26,7 +26,13 @@ export function nestContours(contours: readonly number[][], isClosed: (index: nu
   const enclosed = (i: number) => contourArea(combinePoints(contours[i]))
   // A sweep from left to right: only closed contours over the place of the moment can hold the next one.
   const order = Uint32Array.from(contours.keys()).sort(
-    (a, b) => left[a] - left[b] || area(b) - area(a) || top[a] - top[b] || enclosed(b) - enclosed(a) || b - a,
+    (a, b) =>
+      left[a] - left[b] ||
+      area(b) - area(a) ||
+      top[a] - top[b] ||
+      enclosed(b) - enclosed(a) ||
+      Number(isClosed(b)) - Number(isClosed(a)) ||
+      b - a,
   )
   const result = contours.map((): Nesting => ({ around: [], parent: -1 }))
   // Each closed contour waits in the bands that it reaches into.
