@@ -6,6 +6,7 @@ import { traceFrame, tracedJob } from './framing'
 import { greet } from './greeting'
 import { calibrate, endCalibration, endLeftSearch, moveHead, pointAt, startSearch, untilHome } from './head-moves'
 import { ERRANDS, type Vr3, type Vr3Driver } from './info'
+import { restoreHeight } from './job-height'
 import { setFillLight } from './lights'
 import { photographBed, photographSpot } from './photos'
 import { readLine } from './reports'
@@ -32,7 +33,10 @@ export function connect(machine: Vr3, link: Link): Vr3Driver {
     read: (line) => readLine(session, line),
     readState: () => readState(session),
     greet: () => greet(session),
-    askForLostJob: () => askForLostJob(session),
+    async askForLostJob() {
+      await askForLostJob(session)
+      await restoreHeight(session, false)
+    },
 
     send: (job, run, transfer) => sendPackedJob(session, job, run, transfer),
     takeProgram: (program, signal) => sendProgram(session, program, signal),

@@ -38,7 +38,8 @@ export async function readState(session: Vr3Session): Promise<void> {
   const [status, delays, isCut] = await Promise.all([
     calls.status(),
     askDelays(machine, calls),
-    calls.hasLostJob().catch(() => false),
+    // No answer doesn't mean that it is gone: the next job would take its place.
+    calls.hasLostJob().catch(() => !!machine.info.hasLostJob),
     unlessSilent(machine, readSettings(calls, SETTINGS).then(machine.update)),
     unlessSilent(
       machine,
