@@ -85,6 +85,8 @@ export interface Job extends Page {
   /** Estimated time of all runs together (s); absent when nobody knows it. */
   readonly seconds?: number
   readonly picture?: string
+  /** Whether it is a test card, which ends when the page of its material is left. */
+  readonly isTestCard?: boolean
 }
 
 export interface TimeFacts {
