@@ -69,11 +69,16 @@ test('a tap with the text tool begins a text, which is typed, left, opened again
 test('who has zoomed in goes on seeing what is typed', async () => {
   await begin()
   await canvas.page.evaluate('canvas.viewport.setZoom(10)')
-  const text = 'Hello '.repeat(5)
-  await enter(text)
-  const { x } = await canvas.call('placeOf', text.length - 2)
-  expect(x).toBeGreaterThan(0)
-  expect(x).toBeLessThan(800)
+  let text = ''
+  for (const more of ['Hello '.repeat(5), '\n\nto you']) {
+    await enter(more)
+    text += more
+    const { x, y } = await canvas.call('placeOf', text.length - 2)
+    expect(x).toBeGreaterThan(0)
+    expect(x).toBeLessThan(800)
+    expect(y).toBeGreaterThan(0)
+    expect(y).toBeLessThan(600)
+  }
 })
 
 test('words that a Chinese keyboard puts together come as one step, and before their font is there', async () => {

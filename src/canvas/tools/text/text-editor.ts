@@ -17,7 +17,7 @@ import { TextField, type TextSelection } from './text-field'
 
 /** Pixels beside a text in which a finger still means the text. */
 const TOUCH_MARGIN = 12
-/** Pixels that what is typed keeps from the sides of the screen. */
+/** Pixels that what is typed keeps from the edges of the screen. */
 const CARET_MARGIN = 40
 /** Letters that follow each other faster are undone together. */
 const STEP_PAUSE = 500
@@ -34,8 +34,8 @@ export class TextEditor implements CanvasPlugin {
   private view: TextEditView | undefined
   private measures: TextMetricsHandle
   private lastInput = 0
-  /** Where the caret stands on the screen. */
-  private caretX = 0
+  /** Both ends of the caret on the screen. */
+  private caret: Point[] = []
   /** Index in the text at which the press began that selects now. */
   private dragFrom: number | undefined
   private isDoubleTap = false
@@ -210,10 +210,14 @@ export class TextEditor implements CanvasPlugin {
 
   /** Who has zoomed in would soon write out of sight. */
   private followCaret(): void {
-    const { viewport } = this.canvas
-    if (!viewport.isZoomedIn) return
-    const hidden = this.caretX - clamp(this.caretX, CARET_MARGIN, viewport.screenWidth - CARET_MARGIN)
-    if (hidden) viewport.updatePosition(viewport.x - hidden, viewport.y)
+    const { caret, canvas } = this
+    const { viewport, view } = canvas
+    if (!viewport.isZoomedIn || !caret.length) return
+    // A phone's keyboard covers the lower part.
+    const keyboardTop = (window.visualViewport?.height ?? window.innerHeight) - view.getBoundingClientRect().top
+    const x = measureHidden(caret, 'x', viewport.screenWidth)
+    const y = measureHidden(caret, 'y', Math.min(viewport.screenHeight, keyboardTop))
+    if (x || y) viewport.updatePosition(viewport.x - x, viewport.y - y)
   }
 
   private draw(text: string): void {
@@ -287,10 +291,18 @@ export class TextEditor implements CanvasPlugin {
     })
     if (!caret) return
     const { left, top } = canvas.view.getBoundingClientRect()
-    const { x, y } = canvas.viewport.toScreen(caret[1].x, caret[1].y)
-    this.caretX = x
+    this.caret = caret.map((end) => canvas.viewport.toScreen(end.x, end.y))
+    const { x, y } = this.caret[1]
     this.field.moveTo({ x: left + x, y: top + y }, target.style.align)
   }
+}
+
+/** How far a caret lies beside a screen. One that is longer than the screen may fill it. */
+function measureHidden(caret: Point[], axis: 'x' | 'y', size: number): number {
+  const ends = caret.map((end) => end[axis])
+  const after = Math.max(...ends) + CARET_MARGIN - size
+  const before = Math.min(...ends) - CARET_MARGIN
+  return clamp(0, Math.min(after, before), Math.max(after, before))
 }
 
 const keepFocus = (event: Event) => event.preventDefault()
