@@ -22,9 +22,10 @@ export function nestContours(contours: readonly number[][], isClosed: (index: nu
     bottom[i] = box.maxY
   })
   const area = (i: number) => (right[i] - left[i]) * (bottom[i] - top[i])
-  // A circle that just fits into a square has the same box. Of two copies the first is the inner one, and cut first.
+  // A circle that just fits into a square has the same box, but encloses less.
   const enclosed = (i: number) => contourArea(combinePoints(contours[i]))
   // A sweep from left to right: only closed contours over the place of the moment can hold the next one.
+  // Of two copies the first one counts as the inner one: cuts on the same outline keep their order.
   const order = Uint32Array.from(contours.keys()).sort(
     (a, b) =>
       left[a] - left[b] ||
