@@ -6,7 +6,7 @@ import { machineRoad } from './machine-road'
 import { compareTags, TAG_DESIGN } from './tags'
 
 const road = machineRoad('HW2', 5, 'pad')
-const { tap, tapOnPage, told, press, machine, shot, draw } = road
+const { tap, tapOnPage, told, answer, press, machine, shot, draw } = road
 
 const HEIGHT = 9
 const [FIRST] = TAGS
@@ -26,7 +26,7 @@ async function fill() {
   await tap('Select area')
   await told('Bring the frame around one of the pieces.')
   await shot('frame')
-  await tap('Fill')
+  await answer('Fill')
   await told('Taking photos')
 }
 
@@ -84,7 +84,7 @@ test('one design comes onto all like pieces, found here or in the cloud, and is 
   await form.getByLabel('Password').fill('correct horse')
   await form.getByLabel('Password').press('Enter')
   await told('Bring the frame around one of the pieces.')
-  await tap('Fill')
+  await answer('Fill')
   await page.locator('[aria-current=step]', { hasText: 'Finding materials' }).waitFor(PATIENCE)
   await tap('Cancel')
   await canStart.toBe(true)

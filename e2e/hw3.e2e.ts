@@ -8,7 +8,7 @@ import { machineRoad } from './machine-road'
 import { compareTags, TAG_DESIGN } from './tags'
 
 const road = machineRoad('HW3', 5, 'pad')
-const { tap, tapOnPage, told, press, machine, shot, draw } = road
+const { tap, tapOnPage, told, answer, press, machine, shot, draw } = road
 
 const [[X, Y]] = TAGS
 const HEIGHT = 9
@@ -85,7 +85,7 @@ test('one batch after another is burnt without a hand at the button, until the u
   await tap('Use the local model')
   await tap('Select area')
   await told('Bring the frame around one of the pieces.')
-  await tap('Fill')
+  await answer('Fill')
   const end = page.getByText(/^This batch is done/)
   // The head takes its time.
   const patience = { timeout: 150_000 }

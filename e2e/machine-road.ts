@@ -64,6 +64,12 @@ export function machineRoad(model: string, speed = 5, usual: 'phone' | 'pad' = '
     },
     tapOnPage: (x: number, y: number) => tapOnPage(app.page, x, y),
     told,
+    /** Answers a message. One above it may go just then: it moves up from under the finger, and is tapped again. */
+    async answer(name: string) {
+      const button = app.page.locator('.kit-toast').getByRole('button', { name, exact: true })
+      await button.tap()
+      await button.waitFor({ state: 'hidden', timeout: 10_000 }).catch(() => button.tap())
+    },
     untilReady,
     /** Does something at the machine itself. */
     press: (action: object) => pressAt(app.machines[0], action),
