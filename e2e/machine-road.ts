@@ -64,11 +64,12 @@ export function machineRoad(model: string, speed = 5, usual: 'phone' | 'pad' = '
     },
     tapOnPage: (x: number, y: number) => tapOnPage(app.page, x, y),
     told,
-    /** Answers a message. One above it may go just then: it moves up from under the finger, and is tapped again. */
+    /** Answers a message once those that go by themselves have gone: it would move up from under the finger. */
     async answer(name: string) {
-      const button = app.page.locator('.kit-toast').getByRole('button', { name, exact: true })
-      await button.tap()
-      await button.waitFor({ state: 'hidden', timeout: 10_000 }).catch(() => button.tap())
+      const messages = app.page.locator('.kit-toast')
+      const passing = messages.filter({ hasNot: app.page.getByRole('button', { name: 'Close' }) })
+      await expect.poll(() => passing.count()).toBe(0)
+      await messages.getByRole('button', { name, exact: true }).tap()
     },
     untilReady,
     /** Does something at the machine itself. */
